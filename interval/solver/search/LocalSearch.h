@@ -12,6 +12,9 @@ public:
     // A lower bound of the objective that holds for good.
     virtual Value bound() const = 0;
 
+    // Whether it goes on to raise that bound until nothing is left: then it keeps half of the work.
+    virtual bool proves() const { return false; }
+
     // Searches for at most `work` steps (a step is some 10 nanoseconds; counted, never timed, so that runs repeat) for
     // a solution whose objective is below `best`. True: `found` holds a value for each variable it decides.
     // Takes off `work` what it used; it may stop earlier.

@@ -334,7 +334,8 @@ double Search::leastLocalShare() const {
     };
     constexpr int manyOrders = 3000;
     constexpr OutOfReach large{30'000'000, 100, 0.97}, others{300'000'000, 25, 0.85};
-    constexpr double wide = 0.3, close = 0.1;
+    constexpr double half = 0.5, wide = 0.3, close = 0.1;
+    if (local->proves()) return half;
     const auto& [work, gap, share] = core.orderCount() > manyOrders ? large : others;
     if (hasGoal() && core.work() > work && best() - 1 - provenBound > best() / gap) return share;
     return wideGap() ? wide : close;

@@ -22,6 +22,7 @@ public:
     static std::unique_ptr<SmallPlanSearch> make(Core& core, Variable objective, const Literals& within, Value best);
 
     Value bound() const override { return std::min(plan.objectiveOf(proven) - reached, validBelow); }
+    bool proves() const override { return true; }
     bool improve(Core& core, Value best, long& work, Values& found) override;
     bool avoid(const std::function<Literals()>& why) override;
     void learn(const std::vector<Value>&) override {}
@@ -48,7 +49,7 @@ private:
 
     long spent = 0; // work
     // How much of it before the tree may try, too: little when the model refuses schedules that the plan allows.
-    long patience() const { return refused == SmallPlan::impossible && refusals.size() == 0 ? 100'000'000 : 4'000'000; }
+    long patience() const { return refused == SmallPlan::impossible && refusals.size() == 0 ? 30'000'000 : 4'000'000; }
 
     bool endRound();
     void restrict(Core& core, Value best);
