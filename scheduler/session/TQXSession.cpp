@@ -205,15 +205,22 @@ bool TQXSession::loadParams() {
     return true;
 }
 
-// Callers name a session after the project's own file, too: a session file would take its place.
+// Callers name a session after the project's own file, too: a session file would take its place. A database is a file
+// at times, as in "Driver=SQLite3;Database=plans.db".
 static bool isNamedByItsPlace(const IQXSession& session) {
-    const auto follow = [](const dstring& path) {
+    const auto follow = [](const std::string& path) {
         std::error_code none;
-        return std::filesystem::weakly_canonical(std::filesystem::absolute(path.str(), none), none);
+        return std::filesystem::weakly_canonical(std::filesystem::absolute(path, none), none);
     };
-    const std::filesystem::path file = follow(session.getName());
-    for (const IQXParam& param : session.getParams())
-        if (!file.empty() && follow(param.getValue()) == file) return true;
+    const std::filesystem::path file = follow(session.getName().str());
+    if (file.empty()) return false;
+    for (const IQXParam& param : session.getParams()) {
+        const std::string place = param.getValue().str();
+        if (follow(place) == file) return true;
+        std::istringstream parts(place);
+        for (std::string part; std::getline(parts, part, ';');)
+            if (follow(dstring(part.substr(part.find('=') + 1).c_str()).trim().str()) == file) return true;
+    }
     return false;
 }
 

@@ -90,6 +90,15 @@ TEST_F(Shell, SessionFilesLeadBackToTheProject) {
     ASSERT_TRUE(again->save() && again->load());
     EXPECT_EQ(TQXDump::of(again->getProject()), TQXDump::of(session.getProject()));
 
+    const std::string database = folder / "plan.db";
+    IQXSession& stored = open(databaseProvider);
+    fillSampleProject(stored.getProject());
+    stored.setName(database.c_str());
+    stored.getParams().getAt(0)->setValue(("Driver=SQLite3; Database = " + database).c_str());
+    const std::string sample = TQXDump::of(stored.getProject());
+    ASSERT_TRUE(stored.save() && stored.load());
+    EXPECT_EQ(TQXDump::of(stored.getProject()), sample);
+
     // The session file doesn't name a place where nothing is.
     session.getParams().getAt(0)->setValue((folder / "missing" / "x.qxp").c_str());
     const std::string before = [&] {
