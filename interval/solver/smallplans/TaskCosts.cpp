@@ -109,7 +109,8 @@ void TaskCosts::followTimes() {
     }
 }
 
-// The first start or the last finish of a phase, and of a phase of phases.
+// The first start or the last finish of a phase, and of a phase of phases. The first finish and the last start of tasks
+// that may take longer are no such times: what the other end of a task says of them isn't exact.
 void TaskCosts::findExtremes() {
     extremes.resize(core.variableCount());
     for (bool changed = true; std::exchange(changed, false);)
@@ -125,8 +126,9 @@ void TaskCosts::findExtremes() {
                 const Value distance = term.offset - largest->result().offset;
                 found.unit =
                     std::gcd(found.unit, link.work >= 0 ? link.shift + distance : std::gcd(inner.unit, distance));
-                return link.work >= 0 ? link.time != Time::duration && link.rises == isLast
-                                      : inner.which == found.which;
+                if (link.work < 0) return inner.which == found.which;
+                const bool isOuter = link.time == (isLast ? Time::finish : Time::start);
+                return link.rises == isLast && (isOuter || !works[link.work].isOpen());
             };
             const std::vector<Term>& members = largest->members();
             if (extremes[x].which != Extreme::none || !std::all_of(members.begin(), members.end(), isTime)) continue;

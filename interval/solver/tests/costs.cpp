@@ -76,6 +76,7 @@ public:
         choices.resize(tasks.size());
         partners.resize(tasks.size());
         lasting.resize(tasks.size());
+        countsInner = pick(0, 3) == 0;
         place(0);
     }
 
@@ -152,7 +153,8 @@ public:
             const bool isLast = part.cost >= Cost::phaseFinish;
             std::vector<Term> times;
             for (int i = size() - 1; i >= part.task; --i) {
-                times.push_back(isLast ? finishes[i] : -start(i));
+                times.push_back(isLast != countsInner ? finishes[i] : start(i));
+                if (!isLast) times.back() = -times.back();
                 if (i != part.task && (part.weight % 2 != 0 || times.size() < 2)) continue;
                 const Term phase = interval::term(core.newVariable(0, 100));
                 Largest::post(core, std::exchange(times, {}), isLast ? phase : -phase);
@@ -235,6 +237,7 @@ private:
     std::vector<Task> tasks;
     std::vector<Order> orders;
     std::array<std::vector<Part>, 3> goals;
+    bool countsInner = false; // phases begin with their first finish, and end with their last start
     std::optional<Delivery> delivery;
     std::optional<Value> farthest;                         // that the first two tasks may start from each other
     std::optional<Value> unlucky;                          // when the first one can't start
@@ -283,8 +286,8 @@ private:
         Value end = 0, phaseStart = horizon, phaseFinish = 0;
         for (int i = 0; i < size(); ++i) end = std::max(end, finishOf(i));
         for (int i = task; i < size(); ++i) {
-            phaseStart = std::min(phaseStart, starts[i]);
-            phaseFinish = std::max(phaseFinish, finishOf(i));
+            phaseStart = std::min(phaseStart, countsInner ? finishOf(i) : starts[i]);
+            phaseFinish = std::max(phaseFinish, countsInner ? starts[i] : finishOf(i));
         }
         const Value values[costKinds] = {start,
                                          -start,
