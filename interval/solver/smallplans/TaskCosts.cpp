@@ -63,11 +63,11 @@ int TaskCosts::tasksThatCost() const {
 
 void TaskCosts::readRules() {
     before.resize(2 * core.variableCount());
-    std::vector<char> isTime(core.variableCount()); // and no sum of costs
+    std::vector<char> isTime(core.variableCount()); // no later than another one; a cost has no such limit
     for (const Precedence& order : core.precedences()) {
         if (order.condition.exists()) continue;
         before[order.to].push_back({order.from, order.lag});
-        isTime[variableOf(order.to)] = true;
+        if (order.to == highSide(variableOf(order.to))) isTime[variableOf(order.to)] = true;
     }
     for (const Precedence& order : ordersInSums(core))
         if (isTime[variableOf(order.from)] && isTime[variableOf(order.to)])
