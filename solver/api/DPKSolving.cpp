@@ -30,6 +30,7 @@ void DPKSolving::Forget(const DPKExtObject& removed) {
 
 void DPKSolving::NoteEdited(const DPKExtGeoObject& object) {
     isGeometryEdited_ = mayAnythingMiss_ = true;
+    surplus_.ForgetFigures();
     for (DPKExtConstraint* constraint : object.GetConstraints()) RefreshBeforeSolve(*constraint);
 }
 

@@ -19,6 +19,8 @@ public:
 
     // The model gets another structure.
     void Forget();
+    // Geometry was edited. What is fixed or in a rigid set may make other constraints follow from each other now.
+    void ForgetFigures() { memory_.clear(); }
     // Everything holds. Only the first solution of a structure is looked at.
     void LookAtSolution(const DPKIntFigures& figures);
     // Something misses, and the drawing is as the user left it.

@@ -247,6 +247,31 @@ TEST(Surplus, IsKnownForEachFigureByItself) {
     }
 }
 
+// A point lies on two lines that keep their places to each other. As long as they are one line, that is said twice.
+TEST(Surplus, FollowsEditsOfWhatIsFixedOrRigid) {
+    for (const bool isFixed : {true, false}) {
+        SCOPED_TRACE(isFixed ? "fixed" : "rigid");
+        Drawing drawing;
+        surplusFigures[0].draw(drawing);
+        const DPKHandle one = drawing.Line(0, 50, 1, 0), other = drawing.Line(5, 50, 1, 0);
+        if (isFixed)
+            for (const DPKHandle line : {one, other}) DPKCreateFixation(drawing.context, line);
+        else
+            drawing.RigidSet({one, other});
+        const DPKHandle point = drawing.Point(2, 50);
+        const DPKHandle ties[] = {DPKCreateIncidence(drawing.context, point, one),
+                                  DPKCreateIncidence(drawing.context, point, other)};
+        for (const double slope : {0.0, 1.0, 0.0}) {
+            for (const auto& [line, rise] : {std::pair(one, 0.0), {other, slope}})
+                for (const auto& [index, value] : {std::pair(1, 50.0), {2, 1.0}, {3, rise}})
+                    drawing.Edit(line, index, value);
+            drawing.Point(99, 99);
+            drawing.Solve();
+            EXPECT_EQ((DPKGetObjectState(drawing.context, ties[1]) & DPK_STATE_ABSORBED) != 0, slope == 0) << slope;
+        }
+    }
+}
+
 TEST(Surplus, NothingIsAccusedWithoutReason) {
     for (const auto& [variable, setting] : modes)
         for (const Figure& figure : soundFigures) {
