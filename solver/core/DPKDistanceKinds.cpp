@@ -27,7 +27,8 @@ public:
         const Geo2DPoint way = second.Place() - first.Place();
         const double apart = std::hypot(way.x, way.y), little = 10 * context_->LinearTolerance();
         const bool isEdited = std::exchange(expected_, value) != value;
-        if (apart >= little) {
+        constexpr double pushes = 4; // by other lengths that grow again, too
+        if (apart >= pushes * little) {
             way_ = {way.x / apart, way.y / apart};
         } else if (isEdited && value != 0) {
             if (isFree(second))

@@ -327,6 +327,11 @@ TEST_F(Solving, ALengthThatWasZeroGrowsBackToItsSide) {
             }
             for (int i = 0; i <= sides; ++i) ExpectAt(corners[i], home[i].first, home[i].second);
         }
+        for (const double length : {0.0, 5.0}) { // two neighbours at once
+            for (const int side : {0, 1}) Edit(lengths[side], 0, length);
+            ExpectSolved();
+        }
+        for (int i = 0; i <= sides; ++i) ExpectAt(corners[i], home[i].first, home[i].second);
     }
 }
 
