@@ -13,6 +13,8 @@ struct Costs {
     Value reached = 0; // what those goals cost
 };
 
+constexpr Value highestPrice = Value{1} << 24, highestGoal = Value{1} << 36; // their products add up
+
 struct Reached {
     Variable goal;
     Value behindRoot; // how much better it could be if the others didn't matter: nothing for the first one
@@ -25,6 +27,7 @@ std::vector<Reached> reachedGoals(Core& core, const Literals& within) {
         const Variable x = variableOf(l.side);
         const auto isKnown = [x](const Reached& other) { return other.goal == x; };
         if (core.kind(x) == Kind::real || !core.fixed(x) || std::any_of(goals.begin(), goals.end(), isKnown)) continue;
+        if (std::abs(core.low(x)) > highestGoal) continue;
         if (std::optional<SmallPlan> alone = SmallPlan::read(core, {{1, lowSide(x)}})) // or it is a task's own time
             goals.push_back({x, core.low(x) - core.rootBound(lowSide(x)), std::move(*alone)});
     }
@@ -34,7 +37,7 @@ std::vector<Reached> reachedGoals(Core& core, const Literals& within) {
 }
 
 Costs costsOf(Core& core, Variable objective, const Literals& within, Value best) {
-    constexpr Value highestPrice = Value{1} << 24, highestGain = Value{1} << 40;
+    constexpr Value highestGain = Value{1} << 40;
     Costs costs{{{1, lowSide(objective)}}};
     Value gain = std::min(best - core.low(objective), highestGain);
     for (const auto& [goal, behindRoot, alone] : reachedGoals(core, within)) {
@@ -42,7 +45,7 @@ Costs costsOf(Core& core, Variable objective, const Literals& within, Value best
         const Value price = std::min(gain / std::max<Value>(next - value, 1) + 1, highestPrice);
         costs.sum.push_back({price, lowSide(goal)});
         costs.reached += price * value;
-        gain += price * (value - alone.objectiveOf(0));
+        gain += price * std::min(value - alone.objectiveOf(0), highestGoal);
     }
     return costs;
 }

@@ -205,8 +205,14 @@ bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open, boo
     }
     if (!longest) return false;
     isExpanded[variableOf(summand.side)] = true;
+    const auto isSmall = [most = largestCost / summand.factor](Value x) { return std::abs(x) <= most; };
+    const std::vector<SidePart>& summands = longest->summands();
+    isBounded =
+        isBounded && isSmall(longest->upperLimit()) &&
+        std::all_of(summands.begin(), summands.end(), [&](const SidePart& part) { return isSmall(part.factor); });
+    if (!isBounded) return true;
     itsConstant -= summand.factor * longest->upperLimit();
-    for (const auto& [factor, side] : longest->summands())
+    for (const auto& [factor, side] : summands)
         if (side != opposite(summand.side)) open.push_back({summand.factor * factor, side});
     return true;
 }
