@@ -221,7 +221,7 @@ void CDPKTestDoc::DeleteContents() {
 // Undo ---------------------------------------------------------------------------------------------------------------
 
 void CDPKTestDoc::NewCommand() {
-    endedIncremental_.reset();
+    endOfIncremental_.reset();
     data_->NewCommand();
 }
 bool CDPKTestDoc::HasOpenCommand() const { return data_->HasOpenCommand(); }
@@ -267,14 +267,19 @@ bool CDPKTestDoc::CanUndo() const {
 }
 bool CDPKTestDoc::CanRedo() const { return !IsBusy() && !IsRecording() && data_->GetAvailableRedos() > 0; }
 
+bool CDPKTestDoc::HasJustEndedIncremental() const {
+    return endOfIncremental_ && endOfIncremental_->state == data_->GetData()->Time();
+}
+
 void CDPKTestDoc::Undo() {
     if (!CanUndo()) return;
     if (IsCreating()) return StopTools(); // what is half drawn goes first, and alone
     StopTools();
+    const bool hadEndedIncremental = HasJustEndedIncremental();
     StartAnew([this] { data_->Undo(); });
-    if (const std::optional<bool> moves = std::exchange(endedIncremental_, {})) {
+    if (hadEndedIncremental) {
         StartIncrementalMode();
-        moveUnderConstraints_ = *moves;
+        moveUnderConstraints_ = endOfIncremental_->movedUnderConstraints;
     }
     SetModified(data_->IsChanged());
 }
@@ -283,6 +288,7 @@ void CDPKTestDoc::Redo() {
     if (!CanRedo()) return;
     StopTools();
     StartAnew([this] { data_->Redo(); });
+    if (HasJustEndedIncremental()) LeaveIncrementalMode();
     SetModified(data_->IsChanged());
 }
 

@@ -221,6 +221,7 @@ private:
     bool RepairSketch();
     bool RepairArc(const TDF_Label& object);
     void StartAnew(const std::function<void()>& change);
+    bool HasJustEndedIncremental() const;
     void TakeBackMarksOfFailure();
 
     void FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
@@ -268,9 +269,13 @@ private:
     // takes them back.
     std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
     bool moveUnderConstraints_ = false;
-    // The last command couldn't be solved and has ended incremental solving, which moved under constraints or not. Undo
-    // takes that back, too.
-    std::optional<bool> endedIncremental_;
+    // The last command couldn't be solved and has ended incremental solving. Undo takes that back, too, and Redo does
+    // it again.
+    struct EndOfIncremental {
+        int state; // of the data, to which the command leads
+        bool movedUnderConstraints;
+    };
+    std::optional<EndOfIncremental> endOfIncremental_;
     bool busy_ = false;
     std::atomic<bool> stop_ = false;
 

@@ -137,11 +137,12 @@ void CDPKTestDoc::Calculate() {
 
 void CDPKTestDoc::SetIncremental(bool on) {
     if (IsBusy() || on == IsIncremental()) return;
+    endOfIncremental_.reset();
     if (!on) return LeaveIncrementalMode();
     const desktop::WaitCursor wait;
     CommandScope command(*this);
     StartIncrementalMode();
-    if (!SolveIncremental()) endedIncremental_.reset(); // it has never begun
+    if (!SolveIncremental()) endOfIncremental_.reset(); // it has never begun
     command.Commit();
     Notify(HintRedraw);
 }
@@ -162,7 +163,7 @@ void CDPKTestDoc::LeaveIncrementalMode() {
 bool CDPKTestDoc::SolveIncremental() {
     const bool solved = RunSolve(*solver_, SwitchedToNonIncremental);
     if (!solved) {
-        endedIncremental_ = moveUnderConstraints_;
+        endOfIncremental_ = {data_->GetData()->Time() + 1, moveUnderConstraints_};
         LeaveIncrementalMode();
     }
     return solved;

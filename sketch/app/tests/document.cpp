@@ -204,6 +204,10 @@ TEST_F(Road, IncrementalSolvingBeginsEmptyAndFollowsEveryEdit) {
     EXPECT_TRUE(boxes->said[0].startsWith("Solution not found. \nSwitched to non-incremental mode"));
     document->Undo();
     EXPECT_TRUE(document->IsIncremental()) << "or the next drag would tear the sketch apart";
+    document->Redo();
+    EXPECT_FALSE(document->IsIncremental()) << "it can't be solved now, either";
+    document->Undo();
+    EXPECT_TRUE(document->IsIncremental());
 }
 
 TEST_F(Road, AFailedSaveLeavesTheOldFile) {
