@@ -14,16 +14,17 @@ struct Fraction {
     Value numerator, denominator;
 };
 
-// The simplest one that the number may stand for.
-std::optional<Fraction> fractionOf(Reals number) {
+// The simplest one that the number may stand for, which was rounded so much on the way.
+std::optional<Fraction> fractionOf(Reals number, double rounding = 0) {
     constexpr double largest = 1e6;
     const double middle = (number.low + number.high) / 2, size = std::fabs(middle);
-    if (!(size < 1e12) || number.high - number.low > 2 * decimalDoubt * size) return {};
+    const double doubt = decimalDoubt * size + rounding;
+    if (!(size < 1e12) || number.high - number.low > 2 * doubt) return {};
     // Continued fractions come nearer and nearer.
     double rest = size, before = 0, denominator = 1;
     for (;;) {
         const double numerator = std::round(size * denominator);
-        if (std::fabs(size - numerator / denominator) <= decimalDoubt * size)
+        if (std::fabs(size - numerator / denominator) <= doubt)
             return Fraction{static_cast<Value>(middle < 0 ? -numerator : numerator), static_cast<Value>(denominator)};
         rest = 1 / (rest - std::floor(rest));
         before = std::exchange(denominator, std::floor(rest) * denominator + before);
@@ -108,7 +109,7 @@ std::optional<WholeSum> Decimals::wholeSum(const RealTerms& sum, RealSum::Relati
 std::optional<Decimals::Scaled> Decimals::scaled(const RealTerms& given) const {
     const RealTerms sum = inWhole(given);
     // The constant is a part like the others: that of the number 1.
-    const std::optional<Fraction> constant = fractionOf(sum.constant);
+    const std::optional<Fraction> constant = fractionOf(sum.constant, sum.rounding);
     std::optional<Scaled> scaled = constant ? scaledParts(sum) : std::nullopt;
     if (!scaled) return {};
     const Value scale = std::lcm(scaled->scale, constant->denominator);

@@ -73,6 +73,7 @@ TEST(PlandefModels, EveryConstructMeansWhatItSays) {
         {"abs(x) = 2;", [](int x, int, bool) { return std::abs(x) == 2; }},
         {"y = floor(x / 3.0);", [](int x, int y, bool) { return y == (x + 3) / 3 - 1; }}, // 3 / 3.0 is 1, and no less
         {"y = ceil(x / 1.5);", [](int x, int y, bool) { return y == (2 * x + 6 + 2) / 3 - 2; }},
+        {"y = floor(207 / 9.0 - 20);", [](int, int y, bool) { return y == 3; }},
         {"mod(x / 3.0, 2) = 1;", [](int x, int, bool) { return x == 3; }},
         {"(for int i in <1..4> sum i * x) = 20;", [](int x, int, bool) { return x == 2; }},
         {"for int i in <1..3> sum i > 2; b;", [](int, int, bool b) { return b; }},
