@@ -69,7 +69,13 @@ void TaskCosts::readRules() {
         before[order.to].push_back({order.from, order.lag});
         if (order.to == highSide(variableOf(order.to))) isTime[variableOf(order.to)] = true;
     }
-    for (const Precedence& order : ordersInSums(core))
+    const std::vector<Precedence> sums = ordersInSums(core);
+    for (const Precedence& order : sums) { // what limits a start may be only how long its task takes at most
+        const auto isLongest = [&](const auto& limit) { return limit.first == order.to; };
+        const auto& limits = before[order.from];
+        if (std::any_of(limits.begin(), limits.end(), isLongest)) isTime[variableOf(order.from)] = true;
+    }
+    for (const Precedence& order : sums)
         if (isTime[variableOf(order.from)] && isTime[variableOf(order.to)])
             before[order.to].push_back({order.from, order.lag});
     clauses.resize(2 * core.variableCount());

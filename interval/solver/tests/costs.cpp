@@ -1,6 +1,7 @@
 #include "interval/solver/search/Search.h"
 #include "interval/solver/statements/Largest.h"
 #include "interval/solver/statements/statements.h"
+#include "interval/solver/statements/tasks.h"
 #include <array>
 #include <gtest/gtest.h>
 #include <random>
@@ -77,6 +78,7 @@ public:
         partners.resize(tasks.size());
         lasting.resize(tasks.size());
         countsInner = pick(0, 3) == 0;
+        if (kind != Kind::pool && pick(0, 2) == 0) alone = static_cast<int>(pick(0, size() - 1));
         place(0);
     }
 
@@ -116,8 +118,13 @@ public:
             if (conveyor) onConveyor.push_back({start(i), start(i) + 1, core.constant(1)});
         }
         postNoOverlap(core, onConveyor);
-        if (kind == Kind::machine) postNoOverlap(core, posted);
-        if (kind == Kind::crew) postCapacity(core, posted, core.constant(resources));
+        std::vector<interval::Task> together = posted;
+        if (alone) {
+            stateDuration(core, posted[*alone]);
+            together.erase(together.begin() + *alone);
+        }
+        if (kind == Kind::machine) postNoOverlap(core, together);
+        if (kind == Kind::crew) postCapacity(core, together, core.constant(resources));
         if (kind == Kind::pool) {
             std::vector<int> everybody;
             for (int r = 0; r < resources; ++r) everybody.push_back(r);
@@ -239,6 +246,7 @@ private:
     std::array<std::vector<Part>, 3> goals;
     bool countsInner = false; // phases begin with their first finish, and end with their last start
     std::optional<Delivery> delivery;
+    std::optional<int> alone;                              // the task that needs nobody
     std::optional<Value> farthest;                         // that the first two tasks may start from each other
     std::optional<Value> unlucky;                          // when the first one can't start
     std::optional<std::pair<Value, Value>> either;         // the first task starts so early, or the second one so late
@@ -256,7 +264,8 @@ private:
         if (partners[i] == choices[i]) return false;
         for (int j = 0; j < i; ++j) {
             if (tasks[i].onConveyor && tasks[j].onConveyor && starts[i] == starts[j]) return false;
-            if (kind == Kind::crew || starts[i] >= finishOf(j) || starts[j] >= finishOf(i)) continue;
+            if (kind == Kind::crew || i == alone || j == alone || starts[i] >= finishOf(j) || starts[j] >= finishOf(i))
+                continue;
             if (kind == Kind::machine || choices[i] == choices[j] || choices[i] == partners[j]) return false;
             if (partners[i] > 0 && (partners[i] == choices[j] || partners[i] == partners[j])) return false;
         }
@@ -266,7 +275,7 @@ private:
         for (Value t = 0; t < horizon; ++t) {
             Value running = 0;
             for (int j = 0; j <= last; ++j)
-                if (starts[j] <= t && t < finishOf(j)) running += tasks[j].amount;
+                if (j != alone && starts[j] <= t && t < finishOf(j)) running += tasks[j].amount;
             if (running > resources) return true;
         }
         return false;
