@@ -188,6 +188,19 @@ void TaskCosts::addEnds(Side side, const std::vector<Link>& links) {
 
 // ---- the sum
 
+// What is added and taken off again costs nothing: a phase's start may be written as its finish less its duration.
+static void push(std::vector<SidePart>& open, SidePart summand) {
+    const auto isTakenOff = [&](const SidePart& other) { return other.side == opposite(summand.side); };
+    const auto found = std::find_if(open.begin(), open.end(), isTakenOff);
+    if (found != open.end()) {
+        const Value both = std::min(found->factor, summand.factor);
+        summand.factor -= both;
+        found->factor -= both;
+        if (found->factor == 0) open.erase(found);
+    }
+    if (summand.factor > 0) open.push_back(summand);
+}
+
 // In place of a variable what it adds up; of others than goals only if that tells more than their own bound.
 bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open, bool isGoal) {
     const Sum* longest = nullptr;
@@ -219,7 +232,7 @@ bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open, boo
     if (!isBounded) return true;
     itsConstant -= summand.factor * longest->upperLimit();
     for (const auto& [factor, side] : summands)
-        if (side != opposite(summand.side)) open.push_back({summand.factor * factor, side});
+        if (side != opposite(summand.side)) push(open, {summand.factor * factor, side});
     return true;
 }
 

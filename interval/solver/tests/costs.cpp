@@ -197,7 +197,16 @@ public:
         for (std::size_t goal = 0; goal < goals.size(); ++goal) {
             objectives[goal] = core.newVariable(-1000, goal == 0 ? mostCost : 1000);
             std::vector<Summand> sum{{-1, objectives[goal]}};
-            for (const Part& part : goals[goal]) sum.push_back(costOf(part));
+            for (const Part& part : goals[goal]) {
+                const interval::Task& task = posted[part.task];
+                if (part.cost == Cost::start && part.weight % 2 == 0 && variableOf(task.duration.side) != 0) {
+                    // The start, written as the finish less the duration.
+                    sum.push_back({part.weight, variableOf(task.finish.side)});
+                    sum.push_back({-part.weight, variableOf(task.duration.side)});
+                } else {
+                    sum.push_back(costOf(part));
+                }
+            }
             core.addSum(sum, 0);
         }
         Costs found = none;
