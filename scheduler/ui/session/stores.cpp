@@ -64,6 +64,9 @@ StoreAnswer reachDatabase(IQXSession& session, bool (IQXSession::*work)(), const
     session.setAbortProc(&dialog);
     desktop::Application::Get().RunAndWait([&] { isDone = (session.*work)(); }, [&] { dialog.reject(); }, blink);
     session.setAbortProc(nullptr);
+    // Where it came up just as the work ended, it would take the focus along.
+    if (dialog.isVisible() && QApplication::applicationState() == Qt::ApplicationActive)
+        dialog.parentWidget()->activateWindow();
     if (isDone) return StoreAnswer::Done;
     if (!dialog.isAbortRequested()) return StoreAnswer::Refused;
     getLastError();
