@@ -66,6 +66,8 @@ int DPKClusterDrag::MoveTo(std::span<const DPKValues> targets) {
     if (result == DPKDone) {
         std::exchange(areRecordsDrawn_, true) ? problem().TakeOwnSolution() : problem().TakeSolution();
         problem().NoteStep();
+        // What is fixed in the nearer ones may have moved.
+        for (std::size_t nearer = 0; nearer < reach_; ++nearer) posed_[nearer] = {};
     }
     problem().Detach();
     return result;
