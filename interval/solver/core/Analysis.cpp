@@ -46,6 +46,7 @@ Literals Analysis::causes() {
         if (entry.reason.cause == Core::Cause::decision) causes.push_back(needed);
         for (Literal l : reasons) add(l);
     }
+    std::reverse(causes.begin(), causes.end()); // as they were assumed
     return causes;
 }
 

@@ -371,6 +371,8 @@ void Search::askLocalSearch() {
             hasGained = true;
             rejected = 0;
             if (!treeReady()) localBudget.extendTo(counts.localWork);
+        } else if (core.stopping()) {
+            return; // it wasn't refused
         } else if (!local->avoid([&] { return refusalOf(schedule, most); }) && ++rejected > mostRejected) {
             local.reset();
             return;
@@ -398,7 +400,7 @@ bool Search::adopt(const Values& solution, Value most) {
         holds = core.propagate() && complete();
         if (!holds && !core.stopping()) {
             returnTo(level);
-            holds = complete();
+            holds = !core.fixed(objective) && complete();
         }
     }
     if (holds) keepSolution();
