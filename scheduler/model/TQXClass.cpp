@@ -94,10 +94,9 @@ bool TQXClassSlot::setName(const dstring& name) {
     return true;
 }
 
-void TQXClassSlot::makePredefined(const TUid& id, const dstring& name, const dstring& descr, const TIValue& start) {
+void TQXClassSlot::makePredefined(const TUid& id, const dstring& name, const dstring& descr) {
     setPredefined(id);
     storeTexts(name, descr);
-    value.set(start);
 }
 
 TQXClass::TQXClass(TQXProject* project, const TUid& id)
@@ -109,10 +108,11 @@ TQXClass::TQXClass(TQXProject* project, const TUid& id)
         storeTexts(item.name, item.descr);
         for (const StandardSlot& slot : item.slots) {
             auto* own = new TQXClassSlot(project, slot.kind, slot.type, *this);
-            own->makePredefined(slot.id, slot.name, slot.descr, startValue(item, slot, project->getSession()));
+            own->makePredefined(slot.id, slot.name, slot.descr);
             slots.append(*own);
         }
     }
+    initValues();
 }
 
 TQXClass::TQXClass(TQXProject* project, const TQXClass& base)
@@ -159,9 +159,11 @@ void TQXClass::initSlots() {
 }
 
 void TQXClass::initValues() {
-    for (const StandardClass& item : standardClasses())
+    for (const StandardClass& item : standardClasses()) {
+        if (item.id != getID()) continue;
         for (const StandardSlot& slot : item.slots)
-            if (item.id == getID()) slots.pick(slot.id)->getValue().set(startValue(item, slot, project->getSession()));
+            slots.pick(slot.id)->getValue().set(startValue(item, slot, project->getSession()));
+    }
 }
 
 bool TQXClass::destroySlot(TQXClassSlot& slot) {

@@ -21,7 +21,7 @@ public:
     // Takes the other's contents without telling anybody of the copy.
     void assign(const TQXVariable& other);
 
-    void makePredefined(const TUid& id, const dstring& name, const dstring& descr, const TIValue& start);
+    void makePredefined(const TUid& id, const dstring& name, const dstring& descr);
 };
 
 class TQXClass : public TQXCompound, public virtual IQXClass {

@@ -3,6 +3,7 @@
 #include "scheduler/base/TIValue.h"
 #include "scheduler/base/text.h"
 #include "scheduler/model/model.h"
+#include "scheduler/model/visit.h"
 
 #include <algorithm>
 #include <sstream>
@@ -170,10 +171,7 @@ private:
     void writeProject(const IQXProject& project) {
         writeCompound("project", project, reference(project.getActiveProfile()));
         for (const IQXVariable& variable : project.getVariables()) writeVariable("variable", variable);
-        for (const IQXObjectContainer<IQXClass>* classes :
-             {&project.getJobClasses(), &project.getDiscreteClasses(), &project.getQuantityClasses(),
-              &project.getResourceClasses()})
-            for (const IQXClass& item : *classes) writeClass(item);
+        forEachClass(project, [this](const IQXClass& item) { writeClass(item); });
         for (const IQXStatementClass& item : project.getConstraintClasses()) writeStatementClass(item);
         for (const IQXQuantity& quantity : project.getQuantities()) {
             writeStruct("quantity", quantity);

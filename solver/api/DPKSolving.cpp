@@ -124,9 +124,7 @@ int DPKSolving::buildDecomposition(std::span<DPKExtConstraint* const> leftOut) {
 
 void DPKSolving::chooseJoints() {
     joined_.clear();
-    if (objects_.CountOfKind(DPK_TANGENCY) == 0) return;
-    for (DPKHandle handle = 1; handle < objects_.End(); ++handle) {
-        if (objects_.KindOf(handle) != DPK_TANGENCY) continue;
+    for (DPKHandle handle = objects_.First(DPK_TANGENCY, 0); handle; handle = objects_.Next(DPK_TANGENCY, 0, handle)) {
         auto& tangency = static_cast<DPKExtConstraint&>(*objects_.Get(handle));
         tangency.ChooseJoint();
         if (tangency.Joint()) joined_.push_back(&tangency);

@@ -114,9 +114,7 @@ void DPKWriteBack::Restore() {
 }
 
 void DPKWriteBack::MoveSegmentsWithEnds() {
-    if (objects_.CountOfKind(DPK_SEGMENT) == 0) return;
-    for (DPKHandle handle = 1; handle < objects_.End(); ++handle) {
-        if (objects_.KindOf(handle) != DPK_SEGMENT) continue;
+    for (DPKHandle handle = objects_.First(DPK_SEGMENT, 0); handle; handle = objects_.Next(DPK_SEGMENT, 0, handle)) {
         auto& segment = static_cast<DPKExtSegment&>(*objects_.Get(handle));
         if (!segment.FollowEnds()) continue;
         for (DPKExtConstraint* constraint : segment.GetConstraints()) context_.RefreshBeforeSolve(*constraint);

@@ -17,8 +17,6 @@ using boxarith::Operation;
 using boxarith::Reals;
 using boxarith::relations::negated;
 
-static bool isOne(Reals factor) { return factor == Reals{1, 1}; }
-
 bool Operations::isBit(Term term) const { return core.low(term) >= 0 && core.high(term) <= 1; }
 
 bool Operations::isBit(const WholeSum& sum) const {

@@ -17,8 +17,6 @@ using boxarith::Reals;
 using boxarith::relations::negated;
 using products::floorOf;
 
-static bool isOne(Reals factor) { return factor == Reals{1, 1}; }
-
 // ---- values
 
 WholeSum Rules::whole(Operand operand) {

@@ -31,8 +31,7 @@ Literal Truths::all(Literals literals, Literal wanted) {
 }
 
 Literal Truths::any(Literals literals, Literal wanted) {
-    for (Literal& l : literals) l = ~l;
-    return ~all(std::move(literals), wanted.exists() ? ~wanted : noLiteral);
+    return ~all(opposites(std::move(literals)), wanted.exists() ? ~wanted : noLiteral);
 }
 
 Literal Truths::same(Literal a, Literal b) {

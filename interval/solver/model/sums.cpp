@@ -159,8 +159,7 @@ void normalise(const Core& core, WholeSum& sum) {
     sum.parts.resize(kept);
 }
 
-// A whole variable at its limit may lie far beyond it: it is no
-// number.
+// A whole variable at its limit may lie far beyond it: it is no number.
 void normalise(const Core& core, RealTerms& sum) {
     for (RealPart& part : sum.parts) {
         const Place place =

@@ -24,6 +24,7 @@ std::optional<WholeSum> expand(const Core& core, const WholeSum& x, const WholeS
 // them are raised to. x*x*z - y*y*z has the sign of x - y. None: there is no such.
 std::optional<WholeSum> reduced(const Core& core, const WholeSum& sum);
 
+inline bool isOne(boxarith::Reals factor) { return factor == boxarith::Reals{1, 1}; }
 inline boxarith::Reals plus(boxarith::Reals a, boxarith::Reals b) {
     return boxarith::apply(boxarith::Operation::plus, a, b);
 }
