@@ -57,8 +57,7 @@ static bool isLost(SQLHANDLE connection) {
     for (SQLSMALLINT record = 1;
          SQL_SUCCEEDED(SQLGetDiagRec(kind, handle, record, state, &code, text, sizeof text, &length)); ++record) {
         const std::string_view told = reinterpret_cast<const char*>(text);
-        if (isRival(reinterpret_cast<const char*>(state), told))
-            throw DatabaseTaken("Another program is writing into the database. Try again when it has finished.");
+        if (isRival(reinterpret_cast<const char*>(state), told)) throw DatabaseTaken();
         if (told == "[SQLite]connect failed")
             throw DatabaseError("There is no such database file, or it may not be read.");
         if (!all.empty()) all += ' ';
@@ -195,16 +194,16 @@ static std::string connectionText(const std::string& place, Database::Use use) {
     return text;
 }
 
-Database::Database(const std::string& place, Use use, TQXAbortProc* user)
-    : user(user), link(std::make_shared<Link>()), connection(link->connection) {
+Database::Database(const std::string& place, Use use, TQXAbortProc* user) : user(user) {
     const std::string text = connectionText(place, use);
-    connectInTime(link, text, user);
+    connect(text);
     SQLCHAR name[64] = "";
     SQLSMALLINT length = 0;
     SQLGetInfo(connection, SQL_DBMS_NAME, name, sizeof name, &length);
     const std::string_view product = reinterpret_cast<const char*>(name);
     const bool isPostgreSQL = product == "PostgreSQL";
     isSQLite = product.starts_with("SQLite");
+    if (isSQLite && use == Use::Read) readElsewhereIfNeeded(text);
     if (isSQLite) {
         execute(trustNoSchema);
         execute(pageCache);
@@ -222,6 +221,20 @@ Database::Database(const std::string& place, Use use, TQXAbortProc* user)
 }
 
 Database::~Database() = default;
+
+void Database::connect(const std::string& text) {
+    link = std::make_shared<Link>();
+    connection = link->connection;
+    connectInTime(link, text, user);
+}
+
+// Of two databases in a connection text the first one counts.
+void Database::readElsewhereIfNeeded(const std::string& text) {
+    select("PRAGMA database_list", [this](Row& row) {
+        if (row[1] == "main") copy = ReadableCopy::ifNeeded(row[2]);
+    });
+    if (copy) connect("Database=" + copy->getPath().string() + ';' + text);
+}
 
 void Database::checkStop() const {
     if (user && user->isAbortRequested()) throw StoppedByUser();

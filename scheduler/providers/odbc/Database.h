@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/base/TQXAbortProc.h"
+#include "scheduler/providers/odbc/ReadableCopy.h"
 
 #include <functional>
 #include <memory>
@@ -21,7 +22,7 @@ public:
 // Another program writes into the database; trying again helps.
 class DatabaseTaken : public DatabaseError {
 public:
-    using DatabaseError::DatabaseError;
+    DatabaseTaken() : DatabaseError("Another program is writing into the database. Try again when it has finished.") {}
 };
 
 class StoppedByUser : public DatabaseError {
@@ -60,6 +61,8 @@ public:
 
     // Reals come back with 15 digits only.
     bool roundsReals() const { return isSQLite; }
+    // Where a column's size counts: longer texts are refused.
+    bool limitsTexts() const { return !isSQLite; }
 
     // Without columns when there is no such table. SQLite may answer one whose name differs in case only.
     Table describe(const std::string& name);
@@ -77,12 +80,15 @@ public:
 
 private:
     class Statement;
+    void connect(const std::string& text);
+    void readElsewhereIfNeeded(const std::string& text);
     void listTables();
     void checkStop() const;
 
     TQXAbortProc* const user;
+    std::unique_ptr<ReadableCopy> copy;
     std::shared_ptr<Link> link;
-    void* connection;
+    void* connection = nullptr;
     bool isSQLite = false;
     std::string schema;                       // where a server keeps our tables; empty: there is only one
     std::optional<std::vector<Table>> tables; // once somebody has asked

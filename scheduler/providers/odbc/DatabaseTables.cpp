@@ -11,6 +11,7 @@
 #include <charconv>
 #include <ctime>
 #include <deque>
+#include <typeinfo>
 
 namespace {
 
@@ -222,11 +223,15 @@ void DatabaseTables::create(const Table& table) {
 class DatabaseTables::NewRows {
 public:
     NewRows(Database& database, const Table& table)
-        : cells(table.columns.size()), table(table.name), insertion(database, table.name, table.columns) {
+        : cells(table.columns.size()),
+          database(database),
+          table(table),
+          insertion(database, table.name, table.columns) {
         for (const Database::Column& column : database.describe(table.name).columns) {
-            const bool isLimited = column.type == SQL_VARCHAR || column.type == SQL_CHAR || column.type == SQL_WVARCHAR;
-            for (std::size_t i = 0; isLimited && column.size > 0 && i < table.columns.size(); ++i)
-                if (table.columns[i].name == column.name) limits.push_back({i, column});
+            const bool isText = column.type == SQL_VARCHAR || column.type == SQL_CHAR || column.type == SQL_WVARCHAR;
+            const bool isLimited = isText && column.size > 0 && database.limitsTexts();
+            for (std::size_t i = 0; isLimited && i < table.columns.size(); ++i)
+                if (table.columns[i].name == column.name) limits.push_back({i, std::size_t(column.size)});
         }
         database.execute("DELETE FROM " + quoted(table.name));
     }
@@ -240,7 +245,7 @@ public:
     }
     void add() {
         cells.back() = std::to_string(++number);
-        checkSizes();
+        widenColumns();
         insertion.add(cells);
     }
     void finish() { insertion.finish(); }
@@ -248,21 +253,30 @@ public:
     Database::Row cells;
 
 private:
-    // A table from before may have narrower columns; nothing is cut to fit.
-    void checkSizes() const {
-        for (const auto& [cell, column] : limits) {
-            const std::size_t size = column.size;
-            if (cells[cell].size() > size && characters(cells[cell]) > size)
-                throw DatabaseError("A text is longer than the column " + column.name + " of the table " + table +
-                                    " can hold: " + cells[cell]);
-        }
+    struct Limit {
+        std::size_t cell, size;
+    };
+
+    // A table from before may have narrower ones.
+    void widenColumns() {
+        std::erase_if(limits, [this](const Limit& limit) {
+            const std::string& text = cells[limit.cell];
+            if (text.size() <= limit.size || characters(text) <= limit.size) return false;
+            widen(limit.cell);
+            return true;
+        });
+    }
+    void widen(std::size_t cell) try {
+        database.change("ALTER TABLE " + quoted(table.name) + " ALTER COLUMN " + quoted(table.columns[cell].name) +
+                        " TYPE TEXT");
+    } catch (const DatabaseError& error) {
+        if (typeid(error) != typeid(DatabaseError)) throw; // a rival or the user
+        throw DatabaseError("The column " + table.columns[cell].name + " of the table " + table.name +
+                            " is too narrow and can't be widened (" + error.what() + ") for the text: " + cells[cell]);
     }
 
-    const std::string table;
-    struct Limit {
-        std::size_t cell;
-        Database::Column column;
-    };
+    Database& database;
+    const Table table;
     std::vector<Limit> limits;
     Database::Insertion insertion;
     int number = 0;

@@ -12,6 +12,7 @@
 #include <chrono>
 #include <csignal>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -19,6 +20,7 @@
 namespace {
 
 namespace fs = std::filesystem;
+using namespace std::string_literals;
 
 // Every test runs on a database file and on a server that belongs to this program alone.
 class ODBCProject : public testing::TestWithParam<const char*> {
@@ -312,7 +314,9 @@ TEST_P(ODBCProject, ReplacesTablesOfAnOlderVersionOnly) {
     EXPECT_TRUE(Store(place).load());
 }
 
-TEST_P(ODBCProject, TextsThatDoNotFitFailBeforeAnythingChanges) {
+// Tables from before have narrower columns. They get room, unless somebody's view shows them: then the save fails
+// before anything changes.
+TEST_P(ODBCProject, TextsOfAnyLengthFitIntoOldTables) {
     Store store(place);
     ASSERT_TRUE(store.save()) << lastError();
     {
@@ -320,14 +324,24 @@ TEST_P(ODBCProject, TextsThatDoNotFitFailBeforeAnythingChanges) {
         database.execute("DROP TABLE \"JOBS\"");
         database.execute("CREATE TABLE \"JOBS\" (\"ID\" VARCHAR(36), \"Name\" VARCHAR(8), \"Description\" TEXT, "
                          "\"ClassID\" VARCHAR(36), \"Tight\" SMALLINT)");
+        database.execute("CREATE VIEW \"report\" AS SELECT \"Name\" FROM \"JOBS\"");
         database.commit();
     }
     ASSERT_TRUE(store.save()) << lastError();
     const auto rows = allRows();
     store.project().createJob(nullptr).setName("LongerThanEight");
-    EXPECT_FALSE(store.save());
-    EXPECT_NE(lastError().find("LongerThanEight"), std::string::npos);
-    EXPECT_EQ(allRows(), rows);
+    if (GetParam() != std::string("SQLite")) { // which keeps whatever it gets
+        EXPECT_FALSE(store.save());
+        EXPECT_NE(lastError().find("LongerThanEight"), std::string::npos) << lastError();
+        EXPECT_EQ(allRows(), rows);
+        Database database(place, Database::Use::Write);
+        database.execute("DROP VIEW \"report\"");
+        database.commit();
+    }
+    ASSERT_TRUE(store.save()) << lastError();
+    Store other(place);
+    ASSERT_TRUE(other.load()) << lastError();
+    EXPECT_EQ(other.dump(), store.dump());
 }
 
 TEST_P(ODBCProject, ARowThatTheDatabaseRefusesFailsTheSave) {
@@ -402,6 +416,35 @@ TEST(ODBCProvider, AWriterThatFindsTheDatabaseTakenLetsGoOfIt) {
     }
     EXPECT_EQ(countOpen(), 0);
     fs::remove(file);
+}
+
+// SQLite itself reads no database with a log where it may make no files.
+TEST(ODBCProvider, ADatabaseWithALogIsReadOnAReadOnlyShare) {
+    const fs::path folder = fs::temp_directory_path() / ("share" + std::to_string(getpid())), share = folder / "share";
+    fs::create_directories(share);
+    const std::string file = folder / "plan.db", driver = "Driver=SQLite3;Database=";
+    Store store(driver + file);
+    ASSERT_TRUE(store.save());
+    std::fstream(file, std::ios::in | std::ios::out | std::ios::binary).seekp(18) << "\2\2"; // has a log from now on
+    store.project().createJob(nullptr).setName("Roof");
+    {
+        Database reader(driver + file, Database::Use::Read); // the last one to leave empties the log
+        reader.select("SELECT * FROM \"JOBS\"", [](Database::Row&) {});
+        ASSERT_TRUE(store.save());
+        for (const char* ending : {"", "-wal"}) fs::copy_file(file + ending, share / ("plan.db"s + ending));
+    }
+    fs::permissions(share, fs::perms(0555));
+    if (const pid_t child = fork(); child == 0) {
+        if (geteuid() == 0 && setuid(65534) != 0) _exit(1);
+        Store other(driver + (share / "plan.db").string());
+        _exit(!other.load() || !other.project().findJob("Roof"));
+    } else {
+        int status = -1;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(status, 0);
+    }
+    fs::permissions(share, fs::perms::all);
+    fs::remove_all(folder);
 }
 
 TEST(ODBCProvider, ReadingMakesNoDatabase) {
