@@ -108,13 +108,16 @@ double square(double x) { return x * x; }
 constexpr double half_pi = std::numbers::pi / 2;
 constexpr Reals everything{-infinite, infinite};
 
+// The inverse of the arc tangent, whose values may be rounded beyond a quarter of a turn: no tangent is left there.
+double tangent(double x) { return std::fabs(x) > half_pi ? std::copysign(infinite, x) : std::tan(x); }
+
 const Monotone* monotone(Operation operation) {
     static const Monotone sqrt{std::sqrt, square, {0, infinite}, {0, infinite}};
     static const Monotone exp{std::exp, std::log, everything, {0, infinite}};
     static const Monotone log{std::log, std::exp, {0, infinite}, everything};
     static const Monotone asin{std::asin, std::sin, {-1, 1}, {-raised(half_pi), raised(half_pi)}};
     static const Monotone acos{std::acos, std::cos, {-1, 1}, {0, raised(std::numbers::pi)}, true};
-    static const Monotone atan{std::atan, std::tan, everything, {-raised(half_pi), raised(half_pi)}};
+    static const Monotone atan{std::atan, tangent, everything, {-raised(half_pi), raised(half_pi)}};
     switch (operation) {
     case Operation::sqrt:
         return &sqrt;
@@ -154,7 +157,7 @@ Reals image(Function function, bool falls, Reals x) {
 bool narrow_monotone(const Monotone& f, Reals& x, Reals& z) {
     if (!cut(x, f.domain) || !cut(z, f.range) || !cut(z, image(f.value, f.falls, x))) return false;
     if (z.high == -infinite) return false; // the logarithm of 0
-    // The ends of the range belong to values at infinity, where the inverse (a tangent, say) is of no use.
+    // The ends of the range belong to values at infinity, where the inverse is of no use.
     Reals back = image(f.inverse, f.falls, z);
     const double first = f.falls ? z.high : z.low, last = f.falls ? z.low : z.high;
     const auto at_end = [&](double value) { return value <= f.range.low || value >= f.range.high; };
@@ -303,7 +306,7 @@ Reals roots(Reals z, double exponent) {
         high = raised(guess(z.high));
         for (double step = 1e-15; high < infinite && power_low(high, exponent) < z.high; step *= 2)
             high = raised(high * (1 + step));
-        for (int i = 0; i < steps && power_low(below(high), exponent) >= z.high; ++i) high = below(high);
+        for (int i = 0; i < steps && high > 0 && power_low(below(high), exponent) >= z.high; ++i) high = below(high);
     }
     return {std::max(low, 0.0), high};
 }
@@ -407,15 +410,21 @@ bool always_defined(Operation operation, Reals x, Reals y) {
 Reals to_reals(Ints whole) {
     constexpr std::int64_t exact = std::int64_t{1} << 53;
     const auto low = static_cast<double>(whole.low), high = static_cast<double>(whole.high);
-    return {whole.low < -exact || whole.low > exact ? below(low) : low,
-            whole.high < -exact || whole.high > exact ? above(high) : high};
+    Reals result{whole.low < -exact || whole.low > exact ? below(low) : low,
+                 whole.high < -exact || whole.high > exact ? above(high) : high};
+    if (whole.low <= -largest_whole) result.low = -infinite; // that stands for all that lies beyond
+    if (whole.high >= largest_whole) result.high = infinite;
+    return result;
 }
 
 Ints to_ints(Reals real) {
-    constexpr auto limit = static_cast<double>(largest_whole);
-    if (real.empty() || real.low > limit || real.high < -limit) return Ints::nothing();
-    return {static_cast<std::int64_t>(std::ceil(std::max(real.low, -limit))),
-            static_cast<std::int64_t>(std::floor(std::min(real.high, limit)))};
+    if (real.empty()) return Ints::nothing();
+    const auto whole = [](double number) {
+        constexpr auto limit = static_cast<double>(largest_whole);
+        if (std::fabs(number) >= limit) return number > 0 ? largest_whole : -largest_whole;
+        return static_cast<std::int64_t>(number);
+    };
+    return {whole(std::ceil(real.low)), whole(std::floor(real.high))};
 }
 
 bool keeps_whole(Operation operation) { return operation <= Operation::ceil; }

@@ -113,6 +113,7 @@ TEST(RealNumbers, KeepExactResultsExact) {
     EXPECT_EQ(value(Operation::power, -2, 3), exactly(-8));
     EXPECT_EQ(value(Operation::power, 2, -1), exactly(0.5));
     EXPECT_EQ(value(Operation::sqrt, 2.25, 0), exactly(1.5));
+    EXPECT_EQ(value(Operation::power, 0, 0.5), exactly(0));
     EXPECT_EQ(value(Operation::exp, 0, 0), exactly(1));
     EXPECT_EQ(value(Operation::log, 1, 0), exactly(0));
     EXPECT_EQ(value(Operation::cos, 0, 0), exactly(1));
@@ -125,6 +126,8 @@ TEST(RealNumbers, KeepExactResultsExact) {
     Reals y = all, third = exactly(3), product = exactly(4.5);
     ASSERT_TRUE(narrow(Operation::times, y, third, product));
     EXPECT_EQ(y, exactly(1.5));
+    Reals zero = exactly(0), half = exactly(0.5), root = all;
+    ASSERT_TRUE(narrow(Operation::power, zero, half, root));
 }
 
 TEST(RealNumbers, UndefinedTermsHaveNoValue) {
@@ -179,6 +182,7 @@ const std::vector<RealCase> real_cases = {
     {Operation::asin, [](long double x, long double) { return std::asin(x); }, -1, 1},
     {Operation::acos, [](long double x, long double) { return std::acos(x); }, -1, 1},
     {Operation::atan, [](long double x, long double) { return std::atan(x); }, -30, 30},
+    {Operation::atan, [](long double x, long double) { return std::atan(x); }, -1e17, 1e17},
 };
 
 // Whether the box reaches the number, which itself is only known to the last places of a long double.

@@ -65,6 +65,11 @@ bool LinearSystem::readLimits(const Core& core, Literals& because) {
 Simplex::Answer LinearSystem::ask() {
     const Simplex::Answer answer = simplex->ask(limits);
     if (answer == Simplex::Answer::unknown) simplex.reset();
+    if (answer != Simplex::Answer::impossible) return answer;
+    for (std::size_t i = 0; i < sums.size(); ++i) { // sums without a limit may go beyond all others
+        const Value factor = simplex->proof()[variables.size() + i];
+        if ((factor > 0 && !sums[i].low) || (factor < 0 && !sums[i].high)) return Simplex::Answer::unknown;
+    }
     return answer;
 }
 

@@ -250,6 +250,7 @@ RealTerms Operations::quotientOf(RealTerms x, Reals divisor, const Operand* want
     for (const RealPart& part : x.parts)
         values = plus(values, times(part.factor, realBox(part.place, [&](Side s) { return core.bound(s); })));
     const Place result = resultPlace(boxarith::apply(Operation::divide, values, divisor), wanted);
+    rules.formulas.define(result, Operation::divide, {x, {{}, divisor}});
     x.parts.push_back({negated(divisor), result});
     rules.requireZero(std::move(x), noLiteral);
     return termsOf(result);
@@ -276,6 +277,21 @@ Operand Operations::applyReal(Operation operation, RealTerms x, RealTerms y, con
     return relate(operation, a, b, wanted, defined);
 }
 
+// Rounding alone would leave open whether the root or the logarithm of a difference that is 0 has a value.
+void Operations::settleDomain(Operation operation, Place a, Place b, Literal has) {
+    const auto compare = [&](std::uint32_t code, Place place, Value number) {
+        return rules.compare(code, termsOf(place), WholeSum{{}, number});
+    };
+    if (!a.whole && operation == Operation::sqrt)
+        core.addClause({has, compare(codeLess, a, 0)});
+    else if (!a.whole && operation == Operation::log)
+        core.addClause({~has, compare(codeGreater, a, 0)});
+    else if (!a.whole && (operation == Operation::asin || operation == Operation::acos))
+        core.addClause({has, compare(codeLess, a, -1), compare(codeGreater, a, 1)});
+    else if (!b.whole && (operation == Operation::divide || operation == Operation::modulo))
+        core.addClause({~has, compare(codeNotEqual, b, 0)});
+}
+
 // With a statement of its own.
 Operand Operations::relate(Operation operation, Place a, Place b, const Operand* wanted, Literals* defined) {
     const bool toWhole = operation == Operation::floor || operation == Operation::ceil;
@@ -290,12 +306,19 @@ Operand Operations::relate(Operation operation, Place a, Place b, const Operand*
     const Reals box = total ? values : values.hull({0, 0});
     const Place result = toWhole ? Place{resultTerm(boxarith::to_ints(box), given), true} : resultPlace(box, given);
     const Operand answer = toWhole ? Operand(sumOf(result.term)) : Operand(termsOf(result));
+    if (operation == Operation::floor)
+        rules.formulas.settleFloor(termsOf(a), result.term);
+    else if (operation == Operation::ceil)
+        rules.formulas.settleFloor(termsOf({-a.term, a.whole}), -result.term);
+    else
+        rules.formulas.define(result, operation, {termsOf(a), termsOf(b)});
     if (operation == Operation::times && a.whole && isBit(a.term)) {
         takeIf(a.term, answer, termsOf(b));
         return answer;
     }
     const Literal has = total ? always : holds(core.newBoolean());
     Relation::post(core, operation, a, b, result, has);
+    settleDomain(operation, a, b, has);
     if (!total) {
         rules.requireComparison(codeEqual, answer, WholeSum{}, ~has);
         defined->push_back(has);
@@ -387,6 +410,9 @@ Operand Operations::extreme(std::vector<Operand> operands, bool largest, const O
     if (real) {
         const Reals box = largest ? Reals{cellLow(low), cellHigh(high)} : negated(Reals{cellLow(low), cellHigh(high)});
         result = resultPlace(box, wanted).term;
+        std::vector<RealTerms> all;
+        for (const Term& term : candidates) all.push_back(termsOf({largest ? term : -term, false}));
+        rules.formulas.define({result, false}, largest ? Operation::maximum : Operation::minimum, std::move(all));
     } else {
         result = resultTerm(largest ? Ints{low, high} : Ints{-high, -low}, wanted);
     }

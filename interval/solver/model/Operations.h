@@ -32,6 +32,7 @@ private:
     RealTerms quotientOf(RealTerms x, boxarith::Reals divisor, const Operand* wanted);
     Operand applyReal(boxarith::Operation operation, RealTerms x, RealTerms y, const Operand* wanted,
                       Literals* defined);
+    void settleDomain(boxarith::Operation operation, Place a, Place b, Literal has);
     Operand relate(boxarith::Operation operation, Place a, Place b, const Operand* wanted, Literals* defined);
     std::optional<std::vector<Operand>> scaledAlike(const std::vector<Operand>& operands, Value& scale);
     std::optional<RealTerms> wholeResult(boxarith::Operation operation, const RealTerms& x, const RealTerms& y,

@@ -84,7 +84,9 @@ Place Rules::placeOf(RealTerms sum) {
     if (sum.parts.empty()) {
         const Value low = cellOf(sum.constant.low), high = cellOf(sum.constant.high);
         if (low == high) return {core.constant(low), false};
-        return {interval::term(core.newVariable(low, high, Kind::real)), false};
+        const Place number{interval::term(core.newVariable(low, high, Kind::real)), false};
+        formulas.define(number, Operation::plus, {std::move(sum)});
+        return number;
     }
     if (sum.parts.size() == 1 && sum.constant == Reals{0, 0}) {
         const RealPart& part = sum.parts[0];
@@ -236,7 +238,11 @@ Literal Rules::atMostZero(RealTerms sum, Literal wanted) {
     const RealTerms exact = sum;
     allowRounding(sum, RealSum::Relation::atMost);
     if (sum.parts.empty()) return sum.constant.low <= 0 ? always : never;
-    if (sum.parts.size() == 1 && !sum.parts[0].factor.contains(0)) return boundLiteral(sum.parts[0], sum.constant);
+    if (sum.parts.size() == 1 && !sum.parts[0].factor.contains(0)) {
+        const Literal bound = boundLiteral(sum.parts[0], sum.constant);
+        formulas.settleZero(exact, bound);
+        return bound;
+    }
     const auto keyOf = [](const RealTerms& terms) {
         Key key{std::bit_cast<Value>(terms.constant.low), std::bit_cast<Value>(terms.constant.high)};
         for (const RealPart& part : terms.parts)
@@ -346,8 +352,12 @@ void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal
     if (std::optional<WholeSum> whole = wholeDecimals.wholeSum(sum, relation))
         return relation == equal ? requireZero(std::move(*whole), condition)
                                  : requireAtMostZero(std::move(*whole), condition);
-    if (relation == equal && !condition.exists()) wholeDecimals.remember(sum);
+    if (relation == equal && !condition.exists()) {
+        wholeDecimals.remember(sum);
+        formulas.defineBy(sum);
+    }
     joinWhole(sum);
+    RealTerms exact = sum;
     const bool oneBound = sum.parts.size() == 1 && !sum.parts[0].factor.contains(0);
     if (relation != below || !oneBound) allowRounding(sum, relation);
     if (sum.parts.empty()) {
@@ -360,7 +370,9 @@ void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal
     if (oneBound) {
         if (relation == below) {
             allowRounding(opposite, atMost);
-            return truths.require(~boundLiteral(opposite.parts[0], opposite.constant), condition);
+            const Literal notBelow = boundLiteral(opposite.parts[0], opposite.constant);
+            formulas.settleZero(opposite, notBelow);
+            return truths.require(~notBelow, condition);
         }
         truths.require(boundLiteral(sum.parts[0], sum.constant), condition);
         if (relation == equal) truths.require(boundLiteral(opposite.parts[0], opposite.constant), condition);
@@ -375,6 +387,10 @@ void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal
         core.addPrecedence(a, 0, b, condition);
         if (relation == equal) core.addPrecedence(b, 0, a, condition);
         if (relation != below) return;
+    }
+    if (relation == below) {
+        exact.negate();
+        formulas.settleZero(exact, condition.exists() ? ~condition : never);
     }
     RealSum::post(core, std::move(sum.parts), sum.constant, relation, condition);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/model/Decimals.h"
+#include "interval/solver/model/Formulas.h"
 #include "interval/solver/model/JoinedProducts.h"
 #include "interval/solver/model/KeyTable.h"
 #include "interval/solver/model/SecondLook.h"
@@ -11,9 +12,10 @@ namespace interval {
 
 class Rules {
 public:
-    explicit Rules(Core& core) : truths(core), core(core) {}
+    explicit Rules(Core& core) : truths(core), formulas(core), core(core) {}
 
     Truths truths;
+    Formulas formulas;
 
     // ---- values
     WholeSum whole(Operand operand);

@@ -146,8 +146,8 @@ void Search::excludeLast() {
     for (Variable x : asked) {
         Value low = bestLow[x] - 1, high = bestHigh[x] + 1;
         if (core.kind(x) == Kind::real) { // what lies closer than the accuracy is the same solution
-            low = cellOf(cellLow(bestLow[x]) - options.accuracy);
-            high = cellOf(cellHigh(bestHigh[x]) + options.accuracy);
+            low = std::min(low, cellOf(cellLow(bestLow[x]) - options.accuracy));
+            high = std::max(high, cellOf(cellHigh(bestHigh[x]) + options.accuracy));
         }
         other.push_back(atMost(x, low));
         other.push_back(atLeast(x, high));
