@@ -41,6 +41,21 @@ static bool isRival(std::string_view state, std::string_view text) {
            text.find("database is locked") != text.npos;
 }
 
+// What SQLite says of files, in words for those who keep plans in them.
+static std::string_view plainWords(std::string_view told) {
+    static constexpr std::pair<std::string_view, std::string_view> known[] = {
+        {"connect failed", "There is no such database file, or it may not be read."},
+        {"unable to open database file", "There is no such database file, or it may not be read."},
+        {"readonly database", "The database file or its folder may not be written."},
+        {"disk is full", "There is no room left for the database file."},
+        {"not a database", "The file is no database."},
+        {"malformed", "The database file is damaged. Take a copy of it that is whole."}};
+    if (!told.starts_with("[SQLite]")) return told;
+    const auto found = std::find_if(std::begin(known), std::end(known),
+                                    [&](const auto& each) { return told.find(each.first) != told.npos; });
+    return found == std::end(known) ? told : found->second;
+}
+
 // Drivers have many words for a server that has gone.
 static bool isLost(SQLHANDLE connection) {
     SQLUINTEGER isDead = SQL_CD_FALSE;
@@ -58,10 +73,8 @@ static bool isLost(SQLHANDLE connection) {
          SQL_SUCCEEDED(SQLGetDiagRec(kind, handle, record, state, &code, text, sizeof text, &length)); ++record) {
         const std::string_view told = reinterpret_cast<const char*>(text);
         if (isRival(reinterpret_cast<const char*>(state), told)) throw DatabaseTaken();
-        if (told == "[SQLite]connect failed")
-            throw DatabaseError("There is no such database file, or it may not be read.");
         if (!all.empty()) all += ' ';
-        all += told;
+        all += plainWords(told);
     }
     if (isLost(connection)) throw DatabaseError("The connection to the database was lost. Try again.");
     throw DatabaseError(all.empty() ? "The database doesn't answer." : all);
