@@ -2,6 +2,7 @@
 
 #include "scheduler/base/TError.h"
 #include "scheduler/base/TFileStorage.h"
+#include "scheduler/base/boxes.h"
 #include "scheduler/base/files.h"
 #include "scheduler/base/text.h"
 #include "scheduler/model/TQXParam.h"
@@ -9,7 +10,10 @@
 #include "scheduler/model/tables/TQXTableWriter.h"
 #include "scheduler/providers/common/TQXStoreProvider.h"
 
+#include <cstdint>
+#include <memory>
 #include <new>
+#include <string>
 
 namespace {
 
@@ -19,6 +23,7 @@ constexpr const char* commonSection = "COMMON";
 // The last section, which older programs skip. A file that promises it among its common data and lacks it was cut off.
 constexpr const char* endSection = "END";
 constexpr const char* endKey = "HasEnd";
+constexpr const char* checksumKey = "Checksum"; // of all lines before the end
 
 constexpr char separator = ',';
 constexpr int oldestVersion = 11;
@@ -30,12 +35,20 @@ enum FileError {
     tooOld = 10002,
     tooNew = 10003,
     noProject = 10004,
-    damaged = 10005
+    damaged = 10005,
+    changed = 10006
 };
+
+constexpr const char* loading = "Loading project";
 
 bool fail(FileError code, const char* action, const dstring& path) {
     setLastError("QXFILE", code, errError, btnOk, action, path);
     return false;
+}
+
+void tellChanged(const dstring& path) {
+    auto error = std::make_unique<const TError>(TError{"QXFILE", changed, {}, errWarning, {}, path});
+    mbox(parseLastError(std::move(error)), loading, boxExclamation | boxOk);
 }
 
 // Some tables had other names before.
@@ -85,34 +98,59 @@ void writeCommon(TFileStorage& storage, const TQXCommonData& data) {
     common.compose(storage[commonSection]);
 }
 
+// FNV-1a, which no single changed byte leaves as it was. Empty lines and sections say nothing.
+dstring checksumOf(const TFileStorage& storage) {
+    std::uint64_t sum = 14695981039346656037u;
+    const auto add = [&sum](const dstring& line) {
+        if (line.isEmpty()) return;
+        for (const unsigned char c : line.view()) sum = (sum ^ c) * 1099511628211u;
+        sum = (sum ^ '\n') * 1099511628211u;
+    };
+    for (const auto& [name, lines] : storage) {
+        if (name == endSection) continue;
+        if (lines.getCount() > 0) add(name);
+        for (const dstring& line : lines) add(line);
+    }
+    return std::to_string(sum).c_str();
+}
+
+// Older files have no checksum.
+bool isChanged(const TFileStorage& storage) {
+    const TFSLines* end = storage.find(endSection);
+    const dstring checksum = end ? TFSIniSection(*end).getString(checksumKey, {}) : dstring();
+    return !checksum.isEmpty() && !(checksum == checksumOf(storage));
+}
+
 void writeEnd(TFileStorage& storage) {
     TFSIniSection end;
-    end.setInt(endKey, 1);
+    end.setString(checksumKey, checksumOf(storage));
+    end.setInt(endKey, 1); // last of all
     end.compose(storage[endSection]);
 }
 
 } // namespace
 
 bool TQXFileProject::load(const IQXParams& params) {
-    constexpr const char* action = "Loading project";
     const dstring path = placeOf(params);
     const TQXLastSave there = TQXLastSave::ofFile(path);
     std::istringstream file = openText(path);
-    if (!file) return fail(cannotOpen, action, path);
+    if (!file) return fail(cannotOpen, loading, path);
     TFileStorage storage(title);
     storage.load(file);
 
     TQXRowSets rows;
     rows.common = readCommon(storage);
     const int version = rows.common.version;
-    if (version == 0) return fail(noProject, action, path);
-    if (version < oldestVersion) return fail(tooOld, action, path);
-    if (version > TQXCommonData::currentVersion) return fail(tooNew, action, path);
+    if (version == 0) return fail(noProject, loading, path);
+    if (version < oldestVersion) return fail(tooOld, loading, path);
+    if (version > TQXCommonData::currentVersion) return fail(tooNew, loading, path);
     for (const TQXTable* table : allTables)
         if (const TFSLines* lines = storage.find(sectionOf(*table, version))) readRows(*lines, rows[*table]);
     // A file of an older program shows by its main job at best that it was cut off.
     const bool isCutOff = hasEnd(storage.find(commonSection)) && !hasEnd(storage.find(endSection));
-    if (isCutOff || !rows.hasMainJob()) return fail(damaged, action, path);
+    if (isCutOff || !rows.hasMainJob()) return fail(damaged, loading, path);
+
+    if (isChanged(storage)) tellChanged(path);
 
     guard.startWith(path, there);
     init();

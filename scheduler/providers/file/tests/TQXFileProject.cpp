@@ -136,6 +136,11 @@ TEST_F(FileProject, RefusedFilesLeaveTheOpenProject) {
 }
 
 TEST_F(FileProject, OneBadRowCostsOnlyItself) {
+    bool isTold = false;
+    setBoxFunction([&](auto...) {
+        isTold = true;
+        return boxPressedOk;
+    });
     Store store(file);
     fillSampleProject(store.project());
     ASSERT_TRUE(store.save());
@@ -170,16 +175,24 @@ TEST_F(FileProject, OneBadRowCostsOnlyItself) {
     EXPECT_EQ(other.project().findQuantity("Steel")->getBreaks().getAt(0)->getTime().asInt(), 5);
     EXPECT_EQ(other.project().findVariable("Motto")->getValue().asString(), "first\r\nsecond, \"third\"");
 
-    // Bytes changed everywhere, and cut off everywhere: no part of a project passes for the whole.
+    // Bytes changed everywhere, and cut off everywhere: no part of a project passes for the whole, and whoever opens
+    // another one than was saved is told.
     const std::size_t end = sound.find_last_not_of("\r\n");
     for (std::size_t at = 0; at <= end; at += at + 40 > end ? 1 : 1 + sound.size() / 200) {
         std::string damaged = sound;
         damaged[at] = damaged[at] == '1' ? ',' : '1';
         writeFile(file, damaged);
-        Store(file).load();
+        isTold = false;
+        Store read(file);
+        EXPECT_TRUE(!read.load() || isTold || read.dump() == store.dump()) << at;
         writeFile(file, sound.substr(0, at));
         EXPECT_FALSE(Store(file).load()) << at;
     }
+    isTold = false;
+    writeFile(file, sound);
+    EXPECT_TRUE(Store(file).load());
+    EXPECT_FALSE(isTold);
+    setBoxFunction(nullptr);
 }
 
 TEST_F(FileProject, AsksBeforeAColleagueLosesHisWork) {
