@@ -84,10 +84,6 @@ void CDPKTestDoc::ShowPrompt(int text) {
     if (desktop::MainFrame* frame = desktop::Application::Get().GetMainFrame()) frame->SetPrompt(GetText(text));
 }
 
-void CDPKTestDoc::ShowReady(bool constraintsHold) {
-    if (!IsCreating()) ShowPrompt(!constraintsHold && CanCalculate() ? CalculateHint : ReadyText);
-}
-
 // Files --------------------------------------------------------------------------------------------------------------
 
 bool CDPKTestDoc::OnNewDocument() {

@@ -214,8 +214,9 @@ private:
     enum class Change { Added, Removed, Valued };
     void Tell(Change change, const TDF_Label& label);
     void ShowPrompt(int text);
-    // Unless something is being drawn. Constraints that may not hold wait for the solver.
-    void ShowReady(bool constraintsHold = true);
+    bool HasFaultyConstraints() const;
+    // What to do next, unless something is being drawn.
+    void ShowReady(bool isSolved = true);
 
     void TakeData(const Handle(TDocStd_Document) & data);
     bool RepairSketch();

@@ -43,7 +43,7 @@ void SketchTools::Stop() {
     if (std::exchange(solverDrag_, nullptr)) document_.AbortCommand();
     document_.Notify(HintSelection, document_.GetSelection());
     document_.Notify(HintRedraw);
-    document_.ShowPrompt(ReadyText);
+    document_.ShowReady();
 }
 
 void SketchTools::FinishSpline() {
@@ -155,7 +155,7 @@ void SketchTools::EndSolverDrag() {
     document_.NotifyRigidSetMembers();
     document_.Notify(HintSelection, document_.GetSelection());
     document_.Notify(HintRedraw);
-    document_.ShowPrompt(ReadyText);
+    document_.ShowReady();
 }
 
 void SketchTools::DragEnd() {
@@ -186,7 +186,7 @@ void SketchTools::DragEnd() {
         if (live->tool->GetPreview().empty()) {
             tools_.clear();
             hiddenSymbols_.clear();
-            document_.ShowPrompt(ReadyText);
+            document_.ShowReady();
             desktop::ShowBox(desktop::GetText(IncorrectValue));
             return;
         }

@@ -105,6 +105,7 @@ void CDPKTestDoc::DeleteSelection() {
     command.Commit();
     ClearSelection();
     Notify(HintRedraw);
+    ShowReady(!HasFaultyConstraints()); // the others may be right now
 }
 
 bool CDPKTestDoc::CanInsertPointIntoSpline() const {

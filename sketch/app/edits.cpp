@@ -15,7 +15,8 @@
 bool CDPKTestDoc::CanShowProperties() const {
     if (IsBusy() || selection_.size() != 1) return false;
     const TDF_Label& label = selection_.front();
-    return !IsRigidSetLabel(label) && !IsReferenceLabel(label) && FindMembership(label).IsNull();
+    return !IsRigidSetLabel(label) && !IsReferenceLabel(label) && FindMembership(label).IsNull() &&
+           !IsSplineEdge(GetLabelShape(label), face_);
 }
 
 // Geometry -----------------------------------------------------------------------------------------------------------
@@ -182,7 +183,7 @@ void CDPKTestDoc::EditTogether(const std::function<void()>& edits) {
     SolveAfterEdit();
     SetModified();
     command.Commit();
-    ShowReady(false);
+    ShowReady(HasJustEndedIncremental()); // it has just been tried
 }
 
 void CDPKTestDoc::SolveAfterEdit() {

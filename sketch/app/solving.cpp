@@ -12,6 +12,7 @@
 
 #include <QScopeGuard>
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -20,14 +21,26 @@ using desktop::ShowBox;
 
 // Solving ------------------------------------------------------------------------------------------------------------
 
+static bool IsFaulty(const TDF_Label& label) {
+    return GetLabelInteger(label) == ConstraintFaulty && !GetLabelConstraint(label).IsNull();
+}
+
+bool CDPKTestDoc::HasFaultyConstraints() const { return std::ranges::any_of(CollectChildLabels(sketch_), IsFaulty); }
+
+void CDPKTestDoc::ShowReady(bool isSolved) {
+    if (IsCreating()) return;
+    if (!isSolved && CanCalculate()) return ShowPrompt(CalculateHint);
+    ShowPrompt(HasFaultyConstraints() ? FaultyHint : ReadyText);
+}
+
 // In a large sketch all that is red may be out of sight.
 static QString NameFaultyConstraints(const TDF_Label& sketch) {
     constexpr int named = 6;
     QStringList lines;
     for (const TDF_Label& label : CollectChildLabels(sketch)) {
-        const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
-        if (constraint.IsNull() || GetLabelInteger(label) != ConstraintFaulty) continue;
-        QString line = QLatin1Char('\n') + GetConstraintTypes()[ConstraintTypeIndex(constraint->GetType())].GetName();
+        if (!IsFaulty(label)) continue;
+        const int type = ConstraintTypeIndex(GetLabelConstraint(label)->GetType());
+        QString line = QLatin1Char('\n') + GetConstraintTypes()[type].GetName();
         if (const std::optional<double> value = GetLabelReal(label)) line += QStringLiteral(" %1").arg(*value);
         QStringList objects;
         for (const TDF_Label& copy : CollectChildLabels(label)) objects << GetLabelName(copy);
@@ -128,10 +141,8 @@ void CDPKTestDoc::Calculate() {
     if (IsIncremental() || IsBusy()) return;
     if (!IsCreating()) StopTools(); // the solver may move what the mouse holds
     const desktop::WaitCursor wait;
-    {
-        SketchSolver solver(sketch_, face_, stop_);
-        if (RunSolve(solver, 0)) ShowReady();
-    }
+    SketchSolver solver(sketch_, face_, stop_);
+    ShowReady(RunSolve(solver, 0) || HasFaultyConstraints());
     Notify(HintRedraw);
 }
 

@@ -27,7 +27,7 @@ void AddSketchTexts() {
         {155, "Equal distance"},
         {VerticesMustDiffer, "First and last vertices must differ"},
         {MinorAxisTooLarge, "Minor axis must not be larger than major axis"},
-        {NoConstraintType, "Constraint type is not choosed"},
+        {NoConstraintType, "Constraint type is not chosen"},
         {ObjectsMissing, "Not all objects were selected"},
         {SolutionNotFound, "Solution not found"},
         {IncorrectValue, "Incorrect value"},
@@ -88,12 +88,13 @@ void AddSketchTexts() {
         {SplineText, "Spline"},
         {234, "Click to locate the first point"},
         {235, "Click to locate second point"},
-        {236, "Click to locate the next point or call \"Add spline\" command to finish "},
-        {ResultsNotUsable, "Can not Iiterprete results after calculations"},
+        {236, "Click to locate the next point, or press Enter to finish"},
+        {ResultsNotUsable, "Can not interpret results after calculations"},
         {SwitchedToNonIncremental, "Switched to non-incremental mode"},
         {InternalError, "Internal error. Please inform developers."},
         {ReadyText, "Ready"},
         {CalculateHint, "Press F5 to make the constraints hold"},
+        {FaultyHint, "Red constraints repeat or contradict others: change or delete one"},
     };
     desktop::AddTexts(texts);
 }

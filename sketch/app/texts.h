@@ -51,6 +51,7 @@ enum SketchText : int {
     InternalError = 240,
     ReadyText = 57345,
     CalculateHint = 60000,
+    FaultyHint = 60001,
 };
 
 // Enters the texts above, the names of the constraint types and the prompts of the tools.

@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr double tolerance = 3;           // pixels
-constexpr double curveTolerance = 0.5;    // pixels
-constexpr double surroundingsSize = 3;    // sketch units
-constexpr double widestSurroundings = 10; // millimetres: far enlarged, there has to be some empty space left
+constexpr double tolerance = 3;          // pixels
+constexpr double curveTolerance = 0.5;   // pixels
+constexpr double surroundingsSize = 3;   // sketch units
+constexpr double widestSurroundings = 5; // millimetres: a rectangle may begin close to a point
 
 double DistanceToBounds(const gp_XY& point, const Bounds& bounds) {
     const gp_XY nearest(std::clamp(point.X(), bounds.low.X(), bounds.high.X()),

@@ -120,6 +120,8 @@ private:
 
     // Constraints in conflict differ in more than their colour: marks are thick and texts underlined.
     static bool IsFaulty(const BoxPen& pen) { return pen.color == Red; }
+    // What is selected or under the pointer. A thin cross would hardly show there.
+    static bool IsPicked(const BoxPen& pen) { return pen.color == Orange || pen.color == Blue; }
 
     void DrawLines(QPainter& painter, const BoxPen& pen, const Layer& layer) const {
         const double width = (pen.width == LineWidth::Thick ? thickLine : thinLine) * view_.PixelsPerMillimetre();
@@ -142,6 +144,8 @@ private:
         painter.setPen(strokes);
         painter.drawLines(layer.fineLines);
         for (const auto& [centre, radius] : layer.rings) painter.drawEllipse(centre, radius, radius);
+        strokes.setWidthF(IsPicked(pen) ? 3 : 1);
+        painter.setPen(strokes);
         painter.setRenderHint(QPainter::Antialiasing, false);
         painter.drawLines(layer.crosses);
         painter.setRenderHint(QPainter::Antialiasing);

@@ -422,6 +422,12 @@ TEST_F(Mouse, TheStatusBarTellsWhatIsNext) {
     EXPECT_TRUE(prompt("Press F5 to make the constraints hold"));
     Do(CalculateCommand);
     EXPECT_TRUE(prompt());
+    Constrain(TDataXtd_DISTANCE, {Object(0), Object(1)}, 5);
+    Do(CalculateCommand);
+    EXPECT_TRUE(prompt("Red constraints repeat or contradict others: change or delete one"));
+    Do(desktop::EditUndo);
+    Do(desktop::EditUndo);
+    EXPECT_TRUE(prompt());
     Drag(0, At(Part(a, 0)).Y(), 5, -15);
     EXPECT_FALSE(prompt()) << "the other segment has stayed behind";
 }
