@@ -319,6 +319,14 @@ void MPXFile::beginToday() {
     writeStart();
 }
 
+double MPXFile::beginWithWork() {
+    const Moment start = workingTime.getStart();
+    workingTime.setStart({start.day, 0});
+    const double missed = *workingTime.minutesUntil(start);
+    workingTime.setStart(missed > 0 ? *workingTime.momentAfter(0, false) : start);
+    return missed;
+}
+
 // What the header says decides, whatever the dates of the tasks are.
 void MPXFile::writeStart() { setHeader(headerStart, momentText(workingTime.getStart())); }
 

@@ -98,6 +98,8 @@ public:
     bool isDated() const { return dated; }
     long getFirstDay() const { return workingTime.getStart().day; } // since 1970
     void beginToday();
+    // Makes the beginning of work on the first day time zero, and tells how many minutes later the plan begins.
+    double beginWithWork();
 
 private:
     using Places = std::unordered_map<int, int>; // of fields, by their number

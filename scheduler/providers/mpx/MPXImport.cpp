@@ -38,6 +38,7 @@ void MPXImport::run() {
     readOrders();
     readOutline();
     readTimes();
+    if (findUnit() < file.minutes("1d")) beginWithWork();
 
     // Up to here everything is in minutes.
     const double unit = findUnit();
@@ -227,6 +228,17 @@ void MPXImport::readTimes() {
         if (finish) add(finishSlot, *finish);
         if (hasDuration) add(durationSlot, *task.duration);
     }
+}
+
+// Calendars count hours from the beginning of work on the first day. A plan may begin in the middle of it.
+void MPXImport::beginWithWork() {
+    const double missed = file.beginWithWork();
+    if (missed == 0) return;
+    for (Time& time : times)
+        if (time.slot->getKind() == vkTime) time.minutes += missed;
+    IQXVariable* begin = project.getMainJob().getSlots().getAt(startSlot);
+    if (std::none_of(times.begin(), times.end(), [begin](const Time& time) { return time.slot == begin; }))
+        times.push_back({begin, missed});
 }
 
 // The coarsest in which all times are whole.

@@ -22,7 +22,7 @@ public:
     // a part.
     static constexpr const char* partsProperty = "ExchangeParts";
 
-    MPXImport(const MPXFile& file, IQXProject& project, IQXSession& session)
+    MPXImport(MPXFile& file, IQXProject& project, IQXSession& session)
         : file(file), project(project), session(session) {}
     void run();
 
@@ -64,12 +64,13 @@ private:
     void readOrders();
     void readOutline();
     void readTimes();
+    void beginWithWork();
     double findUnit() const;
     void addOrder(const Order& order, const TIValue& lag);
     std::optional<double> duration(const MPXFile::Record& record) const;
     static bool isOuter(const Task& task) { return task.job->isMainJob() || task.job->getJobs().getCount() > 0; }
 
-    const MPXFile& file;
+    MPXFile& file;
     IQXProject& project;
     IQXSession& session;
     std::unordered_map<std::string, Resource> resources;

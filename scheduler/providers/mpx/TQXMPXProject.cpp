@@ -17,7 +17,7 @@ bool TQXMPXProject::load(const IQXParams& params) {
     const dstring path = placeOf(params);
     const TQXLastSave there = TQXLastSave::ofFile(path);
     const std::istringstream text = openText(path);
-    const auto file = text ? MPXFile::parse(text.view()) : std::nullopt;
+    auto file = text ? MPXFile::parse(text.view()) : std::nullopt;
     if (!file) return fail(10000, "Loading project", path);
     MPXImport(*file, *this, getSession()).run();
     setModified(false);

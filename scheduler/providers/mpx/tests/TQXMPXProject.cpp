@@ -108,6 +108,25 @@ TEST_F(MPXProject, DatesCountWorkingTimeSinceTheStart) {
     EXPECT_EQ(store.project().findProperty(exchangeStartProperty)->asInt(), 10319) << "days after 1 January 1970";
 }
 
+TEST_F(MPXProject, APlanThatBeginsDuringADayKeepsItsHours) {
+    // Dates without a time mean 9:00, and work begins at 8:00.
+    write("MPX;X;4.0\n11;1\n12;1;1;540;.;:\n30;P;;;;04.01.2027\n61;90;1;56;57;40\n70;1;A;04.01.2027;;4h\n"
+          "70;2;B;05.01.2027 8:00;;3h\n");
+    Plan store(file);
+    ASSERT_TRUE(store.load());
+    EXPECT_EQ(store.project().getMainJob().getSlots().getAt(startSlot)->getValue().asInt(), 1) << "not before";
+    EXPECT_EQ(store.slot("A", startSlot), 1);
+    EXPECT_EQ(store.slot("A", durationSlot), 4);
+    EXPECT_EQ(store.slot("B", startSlot), 8);
+    ASSERT_TRUE(store.save());
+    EXPECT_NE(read().find("A;1;;4;;1;04.01.2027 09:00;\n"), std::string::npos) << read();
+    EXPECT_NE(read().find("B;8;;3;;1;05.01.2027 08:00;\n"), std::string::npos) << read();
+
+    Plan again(file);
+    ASSERT_TRUE(again.load());
+    EXPECT_EQ(again.slot("A", startSlot), 1);
+}
+
 TEST_F(MPXProject, ANightShiftWorksUntilMidnight) {
     std::string text = "MPX;X;4.0\n11;1\n12;1;1;0;.;:\n20;Std;1;1;1;1;1;1;1\n";
     for (const char day : {'1', '2', '3', '4', '5', '6', '7'})
