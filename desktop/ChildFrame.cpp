@@ -8,12 +8,20 @@
 
 #include <QCloseEvent>
 #include <QMdiArea>
+#include <QMenu>
 
 #include <algorithm>
 
 namespace desktop {
 
-ChildFrame::ChildFrame() { setAttribute(Qt::WA_DeleteOnClose); }
+ChildFrame::ChildFrame() {
+    setAttribute(Qt::WA_DeleteOnClose);
+    // Some desktops know only Ctrl+W for this.
+    const QList<QKeySequence> closing = QKeySequence::keyBindings(QKeySequence::Close);
+    const QKeySequence usual(Qt::CTRL | Qt::Key_F4);
+    for (QAction* action : systemMenu()->actions())
+        if (action->shortcuts() == closing && !closing.contains(usual)) action->setShortcuts(closing + QList{usual});
+}
 
 ChildFrame::~ChildFrame() {
     // Views leave their document while this window is still whole.

@@ -330,17 +330,22 @@ void QXUITree::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 // A schedule is there to be looked at.
+bool QXUITree::openSchedule() {
+    if (selection().kind != ikSolution) return false;
+    QXUIApp::get().Execute(cmdOpenSolution);
+    return true;
+}
+
 void QXUITree::mouseDoubleClickEvent(QMouseEvent* event) {
-    const auto* item = static_cast<Item*>(itemAt(event->pos()));
-    if (event->button() == Qt::LeftButton && item && item == currentItem() && item->node.kind == ikSolution)
-        QXUIApp::get().Execute(cmdOpenSolution);
-    else
-        QTreeWidget::mouseDoubleClickEvent(event);
+    const bool isOnCurrent = event->button() == Qt::LeftButton && itemAt(event->pos()) == currentItem();
+    if (!isOnCurrent || !openSchedule()) QTreeWidget::mouseDoubleClickEvent(event);
 }
 
 void QXUITree::keyPressEvent(QKeyEvent* event) {
     const int key = event->key();
-    if (key == Qt::Key_Escape || key == Qt::Key_Return || key == Qt::Key_Enter) {
+    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+    if (isEnter && openSchedule()) return;
+    if (isEnter || key == Qt::Key_Escape) {
         if (desktop::ChildFrame* frame = QXUIApp::get().getActiveFrame()) frame->Activate();
         return;
     }

@@ -47,6 +47,8 @@ protected:
     bool viewportEvent(QEvent* event) override;
 
 private:
+    bool openSchedule(); // if one is selected
+
     struct Item : QTreeWidgetItem {
         TreeNode node;
         QXUISession* session = nullptr; // of a project's item
