@@ -56,6 +56,7 @@ public:
           isTaken_(isTaken),
           name_(new QLineEdit(edited.name)),
           date_(new DateField(plainDate(edited.date), monthDayFormat())) {
+        name_->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
         auto* form = new QFormLayout(content());
         form->addRow(QStringLiteral("&Description"), name_);
         form->addRow(QStringLiteral("D&ate"), date_);

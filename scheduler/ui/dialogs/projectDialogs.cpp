@@ -228,6 +228,8 @@ public:
 
 protected:
     void OnOK() override {
+        if (use_->isChecked() && file_->text().trimmed().isEmpty())
+            Refuse(file_, QStringLiteral("Choose a calendar. File > New > Calendar makes one."));
         const QDateTime origin = origin_->read();
         const int horizon = horizon_->read();
         edited_.used = use_->isChecked();

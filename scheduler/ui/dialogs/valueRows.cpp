@@ -356,7 +356,7 @@ ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQ
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
                          const ProjectTime& projectTime) {
     const TimeRole role = ProjectTime::isTimeOfJob(variable, finishSlot) ? TimeRole::FinishOfJob
-                          : ProjectTime::readsAsStart(variable)          ? TimeRole::Start
+                          : projectTime.readsAsStart(variable, nullptr)  ? TimeRole::Start
                                                                          : TimeRole::End;
     return addValueRow(form, nameOf(&variable), value, variable.getKind(), projectTime, role);
 }

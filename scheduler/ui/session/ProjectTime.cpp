@@ -235,21 +235,29 @@ bool ProjectTime::isTimeOfJob(const IQXVariable& variable, JobSlot time) {
     return slot && slot->getStruct().getObjectType() == otJob && slot->getStruct().getSlots().getAt(time) == slot;
 }
 
-bool ProjectTime::readsAsStart(const IQXVariable& variable) {
-    return variable.getType() != vtIntervalInteger || isTimeOfJob(variable, startSlot);
+// What takes no time is over as soon as it begins, which is when the work before it ended.
+bool ProjectTime::isMilestone(const IQXStruct& job, const IQXSolution* solution) const {
+    const TIInt duration = valueIn(solution, *job.getSlots().getAt(durationSlot)).asIInt();
+    return usage_.unit < tuDay && duration.lo == 0 && duration.hi == 0;
+}
+
+bool ProjectTime::readsAsStart(const IQXVariable& variable, const IQXSolution* solution) const {
+    if (isTimeOfJob(variable, startSlot))
+        return !isMilestone(dynamic_cast<const IQXSlot&>(variable).getStruct(), solution);
+    return variable.getType() != vtIntervalInteger;
 }
 
 QString ProjectTime::getValueText(const IQXVariable& variable, const IQXSolution* solution) const {
     const TIValue& value = valueIn(solution, variable);
     const TQXVariableKind kind = variable.getKind();
-    const bool isTime = kind == vkTime || kind == vkDuration;
+    const bool isTime = kind == vkTime || kind == vkDuration, preferStart = readsAsStart(variable, solution);
     switch (variable.getType()) {
     case vtIntervalInteger:
-        return timeIntervalText(value, kind, readsAsStart(variable));
+        return timeIntervalText(value, kind, preferStart);
     case vtInteger:
     case vtReal:
         if (usesCalendar() && isTime && !value.isUndefined() && !value.isNull())
-            return timeText(value.asInt(), kind, readsAsStart(variable));
+            return timeText(value.asInt(), kind, preferStart);
         break;
     default:
         break;

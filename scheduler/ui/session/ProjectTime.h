@@ -11,6 +11,7 @@
 
 class IQXSession;
 class IQXSolution;
+class IQXStruct;
 class IQXVariable;
 struct TIValue;
 struct TIValueFormat;
@@ -61,7 +62,8 @@ public:
     QString timeIntervalText(const TIValue& value, TQXVariableKind kind, bool preferStart = false) const;
     QString getValueText(const IQXVariable& variable, const IQXSolution* solution) const;
     // As the date at which work goes on (preferStart). Other times read as that at which it ended.
-    static bool readsAsStart(const IQXVariable& variable);
+    bool readsAsStart(const IQXVariable& variable, const IQXSolution* solution) const;
+    bool isMilestone(const IQXStruct& job, const IQXSolution* solution) const;
     static bool isTimeOfJob(const IQXVariable& variable, JobSlot time);
     // Of a field for dates, in the user's order of day, month and year.
     static QString getDatePattern();

@@ -288,6 +288,19 @@ TEST_F(WorkingTime, HoursAreWrittenAsTheCalendarHasThem) {
     EXPECT_TRUE(officeTime(tuHour).getDateTimePattern().endsWith("HH:'00'")) << "nobody types minutes in vain";
 }
 
+TEST_F(WorkingTime, WhatTakesNoTimeStartsAndFinishesAtOneDate) {
+    const ProjectTime time = officeTime(tuHour);
+    QXUISession& session = newProject();
+    for (const int duration : {0, 1}) {
+        auto& times = addJob(session, "Handover", duration).getSlots();
+        times.getAt(startSlot)->setValue(TIValue(iint(9)));
+        times.getAt(finishSlot)->setValue(TIValue(iint(9 + duration)));
+        const QString start = time.getValueText(*times.getAt(startSlot), nullptr);
+        EXPECT_TRUE(start.endsWith(duration == 0 ? " 17:00" : " 08:00")) << start.toStdString();
+        EXPECT_EQ(start == time.getValueText(*times.getAt(finishSlot), nullptr), duration == 0);
+    }
+}
+
 TEST_F(WorkingTime, ANightShiftGoesOnPastMidnight) {
     ProjectTime time;
     ASSERT_TRUE(time.setUsage(officeWeek(tuHour, {hours(0, 6), {22 * 60, lastMinute}})));
