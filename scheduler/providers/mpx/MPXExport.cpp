@@ -2,16 +2,17 @@
 
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/providers/mpx/MPXImport.h"
+#include "scheduler/providers/mpx/codePages.h"
 
 #include <algorithm>
 #include <cmath>
 #include <unordered_set>
 
 // What came from such a file keeps the name that it has there until somebody gives it another one.
-static std::string nameOf(const IQXComponent& item) {
+std::string MPXExport::nameOf(const IQXComponent& item) const {
     const std::string name = item.getName().str();
     const TIValue* kept = item.findProperty(MPXImport::nameProperty);
-    const std::string both = kept ? kept->asString().str() : "";
+    const std::string both = kept ? fromCodePage(kept->asString().view(), form.getCodePage()) : "";
     return both.starts_with(name + '\n') ? both.substr(name.size() + 1) : name;
 }
 
@@ -37,7 +38,7 @@ std::string MPXExport::run() {
     numberJobs();
     readOrders();
     writeJobs();
-    return std::move(text);
+    return form.encode(text);
 }
 
 void MPXExport::writeTaskFields() {

@@ -22,6 +22,7 @@ private:
     template <class... Cells>
     void line(const Cells&... cells);
 
+    std::string nameOf(const IQXComponent& item) const;
     void writeTaskFields();
     void writeResources();
     std::string unitsText(const IQXObject& resource, int count) const;

@@ -1,6 +1,7 @@
 #include "scheduler/providers/mpx/MPXFile.h"
 
 #include "scheduler/base/text.h"
+#include "scheduler/providers/mpx/codePages.h"
 
 #include <algorithm>
 #include <array>
@@ -10,6 +11,7 @@
 #include <cmath>
 
 static constexpr int minutesOfDay = 24 * 60;
+static constexpr std::size_t codePage = 3;                                // cell of the first line
 static constexpr int headerName = 1, headerCalendar = 4, headerStart = 5; // cells
 
 const std::string& MPXFile::Record::cell(int index) const {
@@ -36,23 +38,22 @@ std::vector<std::string> MPXFile::split(std::string_view line) const {
     return cells;
 }
 
-std::optional<MPXFile> MPXFile::parse(std::string_view text) {
-    if (text.size() < 4 || !text.starts_with("MPX")) return std::nullopt;
+std::optional<MPXFile> MPXFile::parse(std::string_view bytes) {
+    if (bytes.size() < 4 || !bytes.starts_with("MPX")) return std::nullopt;
     MPXFile file;
-    const std::size_t mark = text.find_first_not_of(" \t", 3);
-    if (mark == text.npos || std::isalnum(static_cast<unsigned char>(text[mark]))) return std::nullopt;
-    file.separator = text[mark];
+    const std::size_t mark = bytes.find_first_not_of(" \t", 3);
+    if (mark == bytes.npos || std::isalnum(static_cast<unsigned char>(bytes[mark]))) return std::nullopt;
+    file.separator = bytes[mark];
+    file.firstLine = file.split(bytes.substr(0, bytes.find_first_of("\r\n")));
+    const std::string text = fromCodePage(bytes, file.getCodePage());
 
     for (std::size_t at = 0; at < text.size();) {
         // Lines end in LF, CR LF or, from old machines, CR alone.
         const std::size_t end = std::min(text.find_first_of("\r\n", at), text.size());
         if (end > at) {
-            Record record{0, file.split(text.substr(at, end - at))};
+            Record record{0, file.split(std::string_view(text).substr(at, end - at))};
             record.kind = toInt(record.cell(0));
-            if (at == 0)
-                file.firstLine = std::move(record.cells);
-            else if (record.kind > 0)
-                file.records.push_back(std::move(record));
+            if (record.kind > 0) file.records.push_back(std::move(record));
         }
         at = end + 1;
     }
@@ -127,7 +128,7 @@ double MPXFile::number(std::string_view text) const {
     for (const char c : trim(text)) {
         if (c == decimal)
             plain += '.';
-        else if (c != thousands)
+        else if (c != thousands && (c & 0x80) == 0) // some separate thousands by blanks beyond ASCII
             plain += c;
     }
     double value = 0;
@@ -302,7 +303,7 @@ MPXFile MPXFile::getOwnForm(std::string_view workingTime) {
 
 MPXFile MPXFile::getForm() const {
     MPXFile form = *this;
-    form.firstLine.resize(4);
+    form.firstLine.resize(codePage + 1);
     form.firstLine[1] = "$arnolith"; // whoever writes the file now
     std::erase_if(form.records, [](const Record& record) { return record.kind > header; });
     if (!form.find(header)) form.records.push_back({header, {std::to_string(header), "", "", "", calendarName}});
@@ -348,6 +349,18 @@ void MPXFile::setHeader(std::size_t cell, const std::string& text) {
 std::string MPXFile::asString() const {
     std::string text = line(firstLine);
     for (const Record& record : records) text += line(record.cells);
+    return text;
+}
+
+std::string MPXFile::getCodePage() const { return firstLine.size() > codePage ? firstLine[codePage] : std::string(); }
+
+// In the file's own code page or, when that lacks a letter, in one that has it.
+std::string MPXFile::encode(const std::string& text) const {
+    std::vector<std::string> head = firstLine;
+    for (const std::string& page : {getCodePage(), std::string("1252"), std::string("65001")}) {
+        if (!page.empty()) head[codePage] = page;
+        if (const auto bytes = toCodePage(line(head) + text.substr(line(firstLine).size()), page)) return *bytes;
+    }
     return text;
 }
 

@@ -56,13 +56,16 @@ public:
     };
 
     // Nothing when the text doesn't begin like an MPX file.
-    static std::optional<MPXFile> parse(std::string_view text);
+    static std::optional<MPXFile> parse(std::string_view bytes);
 
     // The same file without its resources and tasks: the form in which a new one can be written.
     MPXFile getForm() const;
     // That of plans that come from nowhere else: hours, five days a week, or the records of a calendar of their own.
     static MPXFile getOwnForm(std::string_view workingTime);
     std::string asString() const;
+    // The bytes of a file that begins like this one.
+    std::string encode(const std::string& text) const;
+    std::string getCodePage() const;
     std::string getName() const; // of the plan
     void setName(const std::string& name);
 

@@ -17,7 +17,10 @@ using TaskField = MPXFile::TaskField;
 dstring textOf(const std::string& text) { return dstring(text.c_str()); }
 
 void setName(IQXComponent& item, const std::string& text) {
-    item.setName(textOf(text));
+    // Each letter that names can't have becomes one underscore, not one for each of its bytes.
+    std::string letters = text;
+    std::erase_if(letters, [](char c) { return (c & 0xC0) == 0x80; });
+    item.setName(textOf(letters));
     if (!(item.getName() == text.c_str()))
         item.addProperty(MPXImport::nameProperty, TIValue(item.getName() + "\n" + textOf(text), TIValue::ttString));
 }

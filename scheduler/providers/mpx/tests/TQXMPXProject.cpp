@@ -260,6 +260,35 @@ TEST_F(MPXProject, OtherPlannersFindTheirNamesAgain) {
         EXPECT_NE(read().find(wanted), std::string::npos) << wanted << read();
 }
 
+// Whatever way the plan went meanwhile. Some stores keep UTF-8 only.
+TEST_F(MPXProject, EachPlanIsInItsOwnCodePage) {
+    const struct {
+        std::string page, blank, name, readable;
+    } cases[] = {{"ANSI", "\xA0", "K\xFC\x63he 5 \x80", "Küche 5 €"},
+                 {"1251", "\xA0", "\xCA\xF3\xF5\xED\xFF", "Кухня"},
+                 {"850", "\xFF", "K\x81\x63he", "Küche"},
+                 {"65001", "\xC2\xA0", "Küche", "Küche"}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.page);
+        write("MPX;X;4.0;" + each.page + "\n10;$;1;2;" + each.blank + ";,\n61;90;1;40\n70;1;" + each.name + ";1" +
+              each.blank + "000h\n");
+        Plan store(file);
+        ASSERT_TRUE(store.load());
+        IQXJob& job = *store.project().getJobs().getAt(0);
+        EXPECT_EQ(job.getSlots().getAt(durationSlot)->getValue().asInt(), 125);
+        const std::string kept = job.getProperties().getAt(0)->getValue().asString().str();
+        EXPECT_EQ(kept, job.getName().str() + ("\n" + each.readable));
+        ASSERT_TRUE(store.save());
+        EXPECT_NE(read().find(";" + each.page + "\n"), std::string::npos) << read();
+        EXPECT_NE(read().find(";" + each.name + ";"), std::string::npos) << read();
+        // A plan that got jobs of another one.
+        job.addProperty("ExchangeName", TIValue(job.getName() + "\nКüche", TIValue::ttString));
+        ASSERT_TRUE(store.save());
+        EXPECT_NE(read().find(";65001\n"), std::string::npos) << read();
+        EXPECT_NE(read().find(";Кüche;"), std::string::npos) << read();
+    }
+}
+
 TEST_F(MPXProject, WritesJobsThatLostTheirOuterJob) {
     Plan store(file);
     IQXJob& outer = store.project().createJob(nullptr);
