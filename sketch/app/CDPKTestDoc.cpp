@@ -61,6 +61,7 @@ CDPKTestDoc::CDPKTestDoc() {
 CDPKTestDoc::~CDPKTestDoc() { DeleteContents(); }
 
 void CDPKTestDoc::Tell(Change change, const TDF_Label& label) {
+    if (change != Change::Removed && !GetLabelConstraint(label).IsNull()) isSolved_ = false;
     switch (change) {
     case Change::Added:
         Notify(HintAdded, label);
@@ -114,6 +115,8 @@ void CDPKTestDoc::TakeData(const Handle(TDocStd_Document) & data) {
         if (IsRigidSetLabel(object)) setCounter_ = std::max(setCounter_, GetLabelInteger(object).value_or(0) + 1);
     const bool repaired = RepairSketch();
     index_.reset();
+    isSolved_ = true;
+    unsolvedStates_.clear();
     data->SetUndoLimit(undoLimit);
     SetModified(repaired);
 }
@@ -229,6 +232,11 @@ void CDPKTestDoc::CommitCommand() {
     data_->CommitCommand();
     const int now = data_->GetData()->Time();
     if (before < now && now <= data_->GetSavedTime()) data_->SetSavedTime(never);
+    if (isSolved_)
+        unsolvedStates_.erase(now);
+    else
+        unsolvedStates_.insert(now);
+    ShowReady();
 }
 
 void CDPKTestDoc::AbortCommand() {
@@ -243,6 +251,7 @@ void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
     Notify(HintSketchClosing);
     change();
     index_.reset();
+    isSolved_ = !unsolvedStates_.contains(data_->GetData()->Time());
     TakeBackMarksOfFailure();
     Notify(HintSketchOpened);
     ShowReady();

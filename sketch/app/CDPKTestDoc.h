@@ -30,6 +30,7 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 class ScriptRecorder;
@@ -191,6 +192,8 @@ public:
     void StartTool(std::unique_ptr<CDPKTestDraggingShape> tool) { tools_.Start(std::move(tool)); }
     void StopTools() { tools_.Stop(); }
     bool HasTools() const { return tools_.AreAtWork(); }
+    // In the status bar: what to do next, unless something is being drawn.
+    void ShowReady();
     bool IsCreating() const { return tools_.IsCreating(); }
     bool IsDrawingSpline() const { return tools_.IsDrawingSpline(); }
     bool SnapsToPoint() const { return snap_; }
@@ -215,8 +218,6 @@ private:
     void Tell(Change change, const TDF_Label& label);
     void ShowPrompt(int text);
     bool HasFaultyConstraints() const;
-    // What to do next, unless something is being drawn.
-    void ShowReady(bool isSolved = true);
 
     void TakeData(const Handle(TDocStd_Document) & data);
     bool RepairSketch();
@@ -270,6 +271,9 @@ private:
     // takes them back.
     std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
     bool moveUnderConstraints_ = false;
+    // Nothing that constraints ask for has changed since the last solve. Undo and Redo lead to states where it has.
+    bool isSolved_ = true;
+    std::unordered_set<int> unsolvedStates_;
     // The last command couldn't be solved and has ended incremental solving. Undo takes that back, too, and Redo does
     // it again.
     struct EndOfIncremental {

@@ -195,14 +195,12 @@ void SketchTools::DragEnd() {
         else
             TakeMoved(*live);
     }
-    const bool wasTied = !hiddenSymbols_.empty(); // to what may have stayed behind
     ShowHiddenSymbols();
     tools_.clear();
     document_.NotifyRigidSetMembers();
     document_.Notify(HintSelection, document_.GetSelection());
     document_.SolveAfterEdit();
     command.Commit();
-    document_.ShowReady(!wasTied);
 }
 
 void SketchTools::TakeCreated(CDPKTestDraggingShape& tool) {

@@ -101,11 +101,11 @@ void CDPKTestDoc::DeleteSelection() {
         ReplaceEdited(each.spline, old, each.shape, GetLabelName(each.spline), {});
     }
     if (!splines.empty()) NotifyRigidSetMembers();
+    if (HasFaultyConstraints()) isSolved_ = false; // they may be right now
     if (IsIncremental()) SolveIncremental();
     command.Commit();
     ClearSelection();
     Notify(HintRedraw);
-    ShowReady(!HasFaultyConstraints()); // the others may be right now
 }
 
 bool CDPKTestDoc::CanInsertPointIntoSpline() const {

@@ -183,7 +183,6 @@ void CDPKTestDoc::EditTogether(const std::function<void()>& edits) {
     SolveAfterEdit();
     SetModified();
     command.Commit();
-    ShowReady(HasJustEndedIncremental()); // it has just been tried
 }
 
 void CDPKTestDoc::SolveAfterEdit() {

@@ -195,5 +195,4 @@ void CDPKTestDoc::Shake(const ShakeMaxima& maxima, unsigned seed) {
     Notify(HintRedraw);
     if (IsIncremental()) StartIncrementalMode(); // or the next edit would put some of it back
     command.Commit();
-    ShowReady(false);
 }

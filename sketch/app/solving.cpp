@@ -27,9 +27,9 @@ static bool IsFaulty(const TDF_Label& label) {
 
 bool CDPKTestDoc::HasFaultyConstraints() const { return std::ranges::any_of(CollectChildLabels(sketch_), IsFaulty); }
 
-void CDPKTestDoc::ShowReady(bool isSolved) {
+void CDPKTestDoc::ShowReady() {
     if (IsCreating()) return;
-    if (!isSolved && CanCalculate()) return ShowPrompt(CalculateHint);
+    if (!isSolved_ && CanCalculate()) return ShowPrompt(CalculateHint);
     ShowPrompt(HasFaultyConstraints() ? FaultyHint : ReadyText);
 }
 
@@ -97,9 +97,11 @@ bool CDPKTestDoc::RunSolve(SketchSolver& solver, int extraText) {
     // Who stops a solve that is just done wants no change, either.
     if (!solved.value_or(0) || stop_) {
         UpdateConstraintStates(solver);
+        isSolved_ = HasFaultyConstraints(); // trying again leads nowhere
         ReportStatus(solved ? std::optional(adapter.GetStatus()) : std::nullopt, extraText, sketch_);
         return false;
     }
+    isSolved_ = true;
     // With incremental solving the edit's own command is open.
     std::optional<CommandScope> command;
     if (!IsIncremental()) {
@@ -142,7 +144,7 @@ void CDPKTestDoc::Calculate() {
     if (!IsCreating()) StopTools(); // the solver may move what the mouse holds
     const desktop::WaitCursor wait;
     SketchSolver solver(sketch_, face_, stop_);
-    ShowReady(RunSolve(solver, 0) || HasFaultyConstraints());
+    if (!RunSolve(solver, 0)) ShowReady();
     Notify(HintRedraw);
 }
 

@@ -58,6 +58,7 @@ void CSplittedChildFrame::OnActivate(bool active) {
     auto* main = static_cast<CMainFrame*>(desktop::Application::Get().GetMainFrame());
     if (active) {
         main->SetActiveDocument(sketch);
+        if (sketch) sketch->ShowReady();
         return;
     }
     if (sketch) sketch->StopTools();

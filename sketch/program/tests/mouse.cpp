@@ -426,6 +426,7 @@ TEST_F(Mouse, TheStatusBarTellsWhatIsNext) {
     Do(CalculateCommand);
     EXPECT_TRUE(prompt("Red constraints repeat or contradict others: change or delete one"));
     Do(desktop::EditUndo);
+    EXPECT_TRUE(prompt("Press F5 to make the constraints hold"));
     Do(desktop::EditUndo);
     EXPECT_TRUE(prompt());
     Drag(0, At(Part(a, 0)).Y(), 5, -15);
