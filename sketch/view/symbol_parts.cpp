@@ -277,8 +277,9 @@ PointToLine AddPointToLineDimension(SymbolBox& box, const gp_Pnt2d& point, const
     return dimension;
 }
 
+// Beside a thick edge, too, both strokes can be seen.
 void AddParallelMark(SymbolBox& box, const gp_Pnt2d& place, const gp_Dir2d& direction) {
-    const gp_XY half = 1.5 * direction.XY(), aside = 0.25 * gp_XY(-half.Y(), half.X());
+    const gp_XY half = 1.5 * direction.XY(), aside = 0.55 * gp_XY(-half.Y(), half.X());
     for (const gp_XY& shift : {aside, -aside}) {
         box.parts.push_back({place.XY(), {}});
         box.parts.back().AddSegment(shift + half, shift - half);
