@@ -42,7 +42,7 @@ std::optional<MPXFile> MPXFile::parse(std::string_view bytes) {
     if (bytes.size() < 4 || !bytes.starts_with("MPX")) return std::nullopt;
     MPXFile file;
     const std::size_t mark = bytes.find_first_not_of(" \t", 3);
-    if (mark == bytes.npos || std::isalnum(static_cast<unsigned char>(bytes[mark]))) return std::nullopt;
+    if (mark == bytes.npos || !std::ispunct(static_cast<unsigned char>(bytes[mark]))) return std::nullopt;
     file.separator = bytes[mark];
     file.firstLine = file.split(bytes.substr(0, bytes.find_first_of("\r\n")));
     const std::string text = fromCodePage(bytes, file.getCodePage());
@@ -357,6 +357,7 @@ std::string MPXFile::getCodePage() const { return firstLine.size() > codePage ? 
 // In the file's own code page or, when that lacks a letter, in one that has it.
 std::string MPXFile::encode(const std::string& text) const {
     std::vector<std::string> head = firstLine;
+    head.resize(std::max(head.size(), codePage + 1));
     for (const std::string& page : {getCodePage(), std::string("1252"), std::string("65001")}) {
         if (!page.empty()) head[codePage] = page;
         if (const auto bytes = toCodePage(line(head) + text.substr(line(firstLine).size()), page)) return *bytes;

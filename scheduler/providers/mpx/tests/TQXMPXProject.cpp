@@ -267,6 +267,7 @@ TEST_F(MPXProject, EachPlanIsInItsOwnCodePage) {
     } cases[] = {{"ANSI", "\xA0", "K\xFC\x63he 5 \x80", "Küche 5 €"},
                  {"1251", "\xA0", "\xCA\xF3\xF5\xED\xFF", "Кухня"},
                  {"850", "\xFF", "K\x81\x63he", "Küche"},
+                 {"", "\xA0", "K\xFC\x63he", "Küche"},
                  {"65001", "\xC2\xA0", "Küche", "Küche"}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.page);
