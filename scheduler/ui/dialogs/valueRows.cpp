@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -134,6 +135,13 @@ public:
         lower.other_ = &upper;
         upper.other_ = &lower;
         if (lower.value_ == upper.value_) upper.edit_->follow(*lower.edit_); // one date, so far
+        if (lower.marked_ || upper.marked_) return;
+        // Who gives a date where nothing was known means just that one.
+        connect(lower.mark_, &QCheckBox::toggled, &upper, [&lower, &upper, isFirst = true](bool on) mutable {
+            if (!on || upper.mark_->isChecked()) return;
+            upper.mark_->setChecked(true);
+            if (std::exchange(isFirst, false)) upper.edit_->follow(*lower.edit_);
+        });
     }
     QWidget* widget() override { return this; }
     QWidget* field() override { return mark_->isChecked() ? static_cast<QWidget*>(edit_) : mark_; }

@@ -265,6 +265,9 @@ TEST_F(Dialogs, AnIntakeIsThereFromItsDateOn) {
                        EXPECT_EQ(dialog.findChild<QTreeWidget*>()->topLevelItem(0)->text(0), shown);
                    });
     }
+    IQXBreak& delivery = steel->addBreak(); // nothing is known of it
+    withDialog([&] { return runIntakePoint(delivery, *session); }, [](QDialog&) { press("05.03.2024 08:00\r"); });
+    EXPECT_EQ(session->getTime().timeIntervalText(delivery.getTime(), vkTime, true), "05.03.2024 08:30");
 }
 
 TEST_F(Dialogs, ShowWhatASolutionFound) {

@@ -8,7 +8,6 @@
 #include "scheduler/ui/views/visibleTime.h"
 
 #include <QContextMenuEvent>
-#include <QCoreApplication>
 #include <QPainter>
 #include <QScrollBar>
 #include <QWheelEvent>
@@ -124,7 +123,7 @@ void QXUIQDiagramView::keyPressEvent(QKeyEvent* event) {
         QXView::keyPressEvent(event);
 }
 
-void QXUIQDiagramView::wheelEvent(QWheelEvent* event) { QCoreApplication::sendEvent(horizontalBar_, event); }
+void QXUIQDiagramView::wheelEvent(QWheelEvent* event) { scrollSideways(*event); }
 
 void QXUIQDiagramView::paintBody(QPainter& painter) {
     const QRect body = getBody();

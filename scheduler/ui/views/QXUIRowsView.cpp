@@ -89,7 +89,7 @@ void QXUIRowsView::wheelEvent(QWheelEvent* event) {
     // Fine wheels turn by less than a row at a time; the bar adds that up.
     const bool sideways = event->angleDelta().x() != 0 || event->modifiers() & Qt::ShiftModifier;
     if (sideways)
-        QCoreApplication::sendEvent(horizontalBar_, event);
+        scrollSideways(*event);
     else
         frame_.scrollByWheel(getPaneKind(), event->angleDelta().y());
     event->accept();

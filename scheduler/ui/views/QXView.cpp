@@ -6,9 +6,11 @@
 #include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
+#include <QCoreApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
+#include <QWheelEvent>
 
 QXView::QXView(QXUIMultiViewFrm& frame, PaneKind kind)
     : frame_(frame), horizontalBar_(new QScrollBar(Qt::Horizontal, this)), kind_(kind) {
@@ -85,6 +87,13 @@ void QXView::paintEvent(QPaintEvent* event) {
 }
 
 // Cursor marks -------------------------------------------------------------------------------------------------------
+
+// Shift only says which way. A scroll bar would take it for whole pages, which lose the place.
+void QXView::scrollSideways(const QWheelEvent& event) {
+    QWheelEvent plain(event.position(), event.globalPosition(), event.pixelDelta(), event.angleDelta(), event.buttons(),
+                      Qt::NoModifier, event.phase(), event.inverted());
+    QCoreApplication::sendEvent(horizontalBar_, &plain);
+}
 
 void QXView::mouseMoveEvent(QMouseEvent* event) {
     const bool inside = getBody().contains(event->pos());

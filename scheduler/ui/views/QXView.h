@@ -46,6 +46,7 @@ protected:
     virtual bool marksTime() const { return false; }
     virtual bool marksLevel() const { return false; }
 
+    void scrollSideways(const QWheelEvent& event);
     void showMenu(const IQXObject* object, const QPoint& screenPosition);
 
     QColor getGridColor() const;
