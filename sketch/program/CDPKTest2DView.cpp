@@ -284,8 +284,9 @@ void CDPKTest2DView::mouseMoveEvent(QMouseEvent* event) {
     const bool control = event->modifiers() & Qt::ControlModifier;
     const Qt::MouseButtons buttons = event->buttons();
     const bool left = buttons & Qt::LeftButton, right = buttons & Qt::RightButton;
-    if ((buttons & Qt::MiddleButton) || (left && right)) {
-        if (control) {
+    const bool middle = buttons & Qt::MiddleButton;
+    if (middle || (left && right)) {
+        if (middle || control) {
             mapping_.Pan(pixel - current_);
             RedrawAll();
         }

@@ -22,6 +22,12 @@
 
 namespace {
 
+std::vector<TopoDS_Shape> ShapesOf(const std::vector<TDF_Label>& objects) {
+    std::vector<TopoDS_Shape> shapes;
+    for (const TDF_Label& label : objects) shapes.push_back(GetLabelShape(label));
+    return shapes;
+}
+
 bool IsEnabled(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes, const TopoDS_Face& face) {
     if (shapes.empty()) return false;
     if (type.argumentCount == 1)
@@ -41,7 +47,7 @@ QString HintFor(const CDPKTestConstrProp& type) {
     case Kind::Fix:
         return QStringLiteral("Any object stays where it is");
     case Kind::Distance:
-        return with("For the length of a segment, select its ends");
+        return with("For the length of a segment, select it alone");
     case Kind::MidPoint:
         return with("The last point lies in the middle");
     case Kind::Symmetry:
@@ -236,16 +242,15 @@ void CDPKTestConstrDlgBar::RefreshList() {
     list_->addItems(texts);
 }
 
-std::vector<TopoDS_Shape> CDPKTestConstrDlgBar::GetShapes() const {
-    std::vector<TopoDS_Shape> shapes;
-    for (const TDF_Label& label : objects_) shapes.push_back(GetLabelShape(label));
-    return shapes;
-}
-
 void CDPKTestConstrDlgBar::RefreshButtons() {
-    const std::vector<TopoDS_Shape> shapes = GetShapes();
+    const std::vector<TopoDS_Shape> shapes = ShapesOf(objects_);
+    const auto suits = [&](const CDPKTestConstrProp& type) {
+        const TopoDS_Face& face = sketch_->GetSketchFace();
+        if (shapes.size() != 1) return IsEnabled(type, shapes, face);
+        return IsEnabled(type, ShapesOf(GetMeasuredObjects(type, objects_, *sketch_)), face);
+    };
     for (const Button& button : buttons_) {
-        const bool isEnabled = sketch_ && IsEnabled(*button.type, shapes, sketch_->GetSketchFace());
+        const bool isEnabled = sketch_ && suits(*button.type);
         button.radio->setEnabled(isEnabled);
         const bool isChecked = isEnabled && button.type == wanted_;
         if (button.radio->isChecked() == isChecked) continue;
@@ -287,7 +292,7 @@ void CDPKTestConstrDlgBar::CreateConstraint() {
     const CDPKTestConstrProp* type = GetChecked();
     if (!type || sketch_->IsBusy()) return;
     sketch_->LetGo();
-    const std::vector<TDF_Label> objects = objects_;
+    const std::vector<TDF_Label> objects = GetMeasuredObjects(*type, objects_, *sketch_);
     const std::size_t count = type->argumentCount == 1 ? 1 : objects.size();
     const auto create = [&](bool ownCommands) {
         for (std::size_t i = 0; i < objects.size(); i += count) {

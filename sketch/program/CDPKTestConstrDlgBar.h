@@ -41,7 +41,6 @@ private:
     void RefreshButtons();
     void MoveObject(int by);
     void CreateConstraint();
-    std::vector<TopoDS_Shape> GetShapes() const;
     const CDPKTestConstrProp* GetChecked() const;
 
     struct Button {

@@ -12,7 +12,6 @@
 #include <QListView>
 
 #include <algorithm>
-#include <array>
 #include <limits>
 
 // Every point and edge of the sketch; their texts are made when they are seen.
@@ -125,16 +124,10 @@ void CDPKTestConstraintDlg::LoadSelection() {
     OfferObjects();
 }
 
-// The distance of a single segment is that of its ends.
 void CDPKTestConstraintDlg::OfferObjects() {
     if (selection_.empty()) return;
-    std::vector<TDF_Label> offered = selection_;
-    if (selection_.size() == 1 && type_->currentIndex() >= 0 && GetType().hasValue && GetType().argumentCount == 2) {
-        const std::vector<TDF_Label> ends = CollectChildLabels(selection_.front());
-        if (ends.size() == 2 &&
-            GetType().Accepts(sketch_.GetSketchFace(), std::array{GetLabelShape(ends[0]), GetLabelShape(ends[1])}))
-            offered = ends;
-    }
+    std::vector<TDF_Label> offered =
+        type_->currentIndex() < 0 ? selection_ : GetMeasuredObjects(GetType(), selection_, sketch_);
     offered.resize(objects_.size());
     for (std::size_t i = 0; i < objects_.size(); ++i) SetObject(i, offered[i]);
 }

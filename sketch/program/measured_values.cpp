@@ -3,6 +3,8 @@
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/view/symbol_parts.h"
 
+#include <array>
+
 namespace {
 
 // Positive on the left of the line.
@@ -85,4 +87,14 @@ double MeasureValue(const CDPKTestConstrProp& type, const std::vector<TopoDS_Sha
                     const CDPKTestDoc& sketch) {
     const double value = Measure(type, shapes, sketch);
     return std::abs(value) < samePlace ? 0 : value;
+}
+
+std::vector<TDF_Label> GetMeasuredObjects(const CDPKTestConstrProp& type, const std::vector<TDF_Label>& selection,
+                                          const CDPKTestDoc& sketch) {
+    if (selection.size() != 1 || !type.hasValue || type.argumentCount != 2) return selection;
+    const std::vector<TDF_Label> ends = CollectChildLabels(selection.front());
+    const bool areMeasured =
+        ends.size() == 2 &&
+        type.Accepts(sketch.GetSketchFace(), std::array{GetLabelShape(ends[0]), GetLabelShape(ends[1])});
+    return areMeasured ? ends : selection;
 }

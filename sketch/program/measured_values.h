@@ -3,7 +3,15 @@
 
 #include "sketch/app/constraint_types.h"
 
+#include <TDF_Label.hxx>
+
+#include <vector>
+
 class CDPKTestDoc;
+
+// The distance of a single segment is that of its ends: these take its place. All others stand for themselves.
+std::vector<TDF_Label> GetMeasuredObjects(const CDPKTestConstrProp& type, const std::vector<TDF_Label>& selection,
+                                          const CDPKTestDoc& sketch);
 
 // Shapes that the type accepts. 0 for types without a value.
 double MeasureValue(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes, const CDPKTestDoc& sketch);

@@ -139,7 +139,7 @@ private:
         painter.setPen(QPen(pale, strokes.widthF(), Qt::DashLine, Qt::FlatCap));
         for (const QPolygonF& curve : layer.continuations) painter.drawPolyline(curve);
 
-        strokes.setWidthF(IsFaulty(pen) ? 2 : 1);
+        strokes.setWidthF(IsFaulty(pen) || IsPicked(pen) ? 2 : 1);
         strokes.setStyle(Qt::SolidLine);
         painter.setPen(strokes);
         painter.drawLines(layer.fineLines);

@@ -450,6 +450,14 @@ TEST_F(Mouse, ZoomsAndPans) {
     const gp_XY before = view.GetCentre();
     Drag(0, 0, 5, 0);
     EXPECT_LT(view.GetCentre().X(), before.X() - 3);
+    const gp_XY left = view.GetCentre();
+    Do(CreateSegment); // a drawing is no hindrance
+    Click(0, 0);
+    Send(QEvent::MouseButtonPress, Pixel(5, 0), Qt::MiddleButton, {});
+    Move(0, 0);
+    Send(QEvent::MouseButtonRelease, Pixel(5, 0), Qt::MiddleButton, {});
+    EXPECT_NEAR(view.GetCentre().X(), left.X() + 5, 0.2) << "the middle button moves the sheet";
+    Do(StopToolsCommand);
 
     const double zoomed = view.GetSize();
     Do(GlobalPanning);

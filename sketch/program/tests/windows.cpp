@@ -46,6 +46,18 @@ TEST_F(Windows, EveryLetterMeansOneItemOfItsMenu) {
     check(check, Main().menuBar()->actions());
 }
 
+TEST_F(Windows, ASegmentIsMeasuredByOneClick) {
+    const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {6, 8}, Face()));
+    Do(ShowQuickConstraints);
+    Click(3, 4);
+    Main().GetQuickConstraints()->Refresh();
+    QuickKind("Distance").click();
+    Main().GetQuickConstraints()->findChild<QPushButton*>()->click();
+    ASSERT_EQ(CountObjects(), 2u);
+    EXPECT_NEAR(GetLabelReal(Object(1)).value_or(0), 10, 1e-9);
+    EXPECT_EQ(Sketch().ResolveObjectLabel(CollectChildLabels(Object(1)).front()).Father(), segment);
+}
+
 TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     Add(MakeVertex({1, 2}, Face()));
     Add(MakeVertex({5, 9}, Face()));
