@@ -4,9 +4,10 @@
 #include <vector>
 
 // Where a project is kept, as users type it and files store it: the name of a data source that is set up on this
-// machine, or the parts of a connection text:
+// machine, the path of a database file, or the parts of a connection text:
 //
 //   plans
+//   /home/me/plans.db
 //   Driver=SQLite3;Database=/home/me/plans.db
 //
 // Drivers have dozens of keys, among them such that load a library, run a statement, write a file or send a stored
@@ -19,7 +20,8 @@ public:
 
     // For the driver manager, in the spelling that it knows in every locale.
     std::string connectionText() const;
-    // As it was given, but a database file is found wherever the program is started the next time.
+    // As it was given, but a database file is found wherever the program is started the next time. A path has become a
+    // connection text, which older programs read, too.
     std::string getText() const { return text; }
     bool hasTimeout() const { return find("Timeout"); }
 

@@ -41,19 +41,20 @@ static bool isRival(std::string_view state, std::string_view text) {
            text.find("database is locked") != text.npos;
 }
 
-// What SQLite says of files, in words for those who keep plans in them.
+// What drivers say of files and names, in words for those who keep plans there.
 static std::string_view plainWords(std::string_view told) {
     static constexpr std::pair<std::string_view, std::string_view> known[] = {
-        {"connect failed", "There is no such database file, or it may not be read."},
-        {"unable to open database file", "There is no such database file, or it may not be read."},
-        {"readonly database", "The database file or its folder may not be written."},
-        {"disk is full", "There is no room left for the database file."},
-        {"not a database", "The file is no database."},
-        {"malformed", "The database file is damaged. Take a copy of it that is whole."}};
-    if (!told.starts_with("[SQLite]")) return told;
-    const auto found = std::find_if(std::begin(known), std::end(known),
-                                    [&](const auto& each) { return told.find(each.first) != told.npos; });
-    return found == std::end(known) ? told : found->second;
+        {"[SQLite]connect failed", "There is no such database file, or it may not be read."},
+        {"[SQLite]unable to open database file", "There is no such database file, or it may not be read."},
+        {"[SQLite]attempt to write a readonly database", "The database file or its folder may not be written."},
+        {"[SQLite]database or disk is full", "There is no room left for the database file."},
+        {"[SQLite]file is not a database", "The file is no database."},
+        {"[SQLite]database disk image is malformed", "The database file is damaged. Take a copy of it that is whole."},
+        {"[unixODBC][Driver Manager]Data source name not found",
+         "No data source of that name is set up on this machine. A database file is named by its whole path."}};
+    for (const auto& [theirs, plain] : known)
+        if (told.starts_with(theirs)) return plain;
+    return told;
 }
 
 // Drivers have many words for a server that has gone.

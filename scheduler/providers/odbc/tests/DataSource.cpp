@@ -32,6 +32,7 @@ TEST(DataSource, NamesAndConnectionTextsReachTheDriverManager) {
         {"plans", "DSN=plans;"},
         {" my plans ", "DSN=my plans;"},
         {"dsn=plans;uid=ann", "DSN=plans;UID=ann;"},
+        {" /home/me/a=b c.db ", "DRIVER=SQLite3;Database=/home/me/a=b c.db;"},
         {"Driver=SQLite3;Database=/home/me/plans.db", "DRIVER=SQLite3;Database=/home/me/plans.db;"},
         {"driver = {sqlite3} ; DATABASE = /home/me/a=b c.db ; timeout=50;", //
          "DRIVER=SQLite3;Database=/home/me/a=b c.db;Timeout=50;"},
@@ -48,6 +49,7 @@ TEST(DataSource, NamesAndConnectionTextsReachTheDriverManager) {
 TEST(DataSource, ADatabaseFileKeepsItsPlace) {
     const std::string here = fs::current_path() / "plans.db";
     EXPECT_EQ(DataSource("Driver=SQLite3;Database=./plans.db").getText(), "DRIVER=SQLite3;Database=" + here);
+    EXPECT_EQ(DataSource("./plans.db").getText(), "DRIVER=SQLite3;Database=" + here);
     for (const char* text : {"plans", "Driver=SQLite3; Database=/plans.db", "Driver=PostgreSQL Unicode;Database=plans"})
         EXPECT_EQ(DataSource(text).getText(), text);
 }
