@@ -11,12 +11,14 @@ double DPKEPDragMemory::way(const Values& from, const Values& to) {
 
 void DPKEPDragMemory::BeginDrag(Place home) {
     places_ = {std::move(home)};
-    ForgetWay();
+    last_.clear();
+    turn_ = {};
 }
 
 void DPKEPDragMemory::ForgetWay() {
-    if (HasBegun()) places_.resize(1);
-    last_.clear();
+    if (!HasBegun()) return;
+    places_.resize(1);
+    last_ = cameFrom_;
     turn_ = {};
 }
 
@@ -25,6 +27,7 @@ void DPKEPDragMemory::BeginStep(const Values& hand, Place now) {
     from_ = std::move(now);
     // What is held may lag far behind the hand, or another hand has taken it.
     if (!last_.empty() && way(last_, hand_) < way(from_.hand, hand_)) from_.hand = last_;
+    cameFrom_ = from_.hand;
 }
 
 const DPKEPDragMemory::Values* DPKEPDragMemory::Recall() const {

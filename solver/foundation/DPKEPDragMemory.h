@@ -51,6 +51,7 @@ private:
 
     std::vector<Place> places_; // on the way; the first is where the drag began
     Values last_;               // where the hand was after the last step, empty before the first
+    Values cameFrom_;           // where it was before that
     Place turn_;                // from where all goes home with the hand, empty while that goes out
     Place from_;                // of this step
     Values hand_;

@@ -37,6 +37,8 @@ public:
     // Appends the variables the function depends on, each once.
     virtual void CollectVariables(std::vector<int>& variables) const = 0;
     virtual double Value(const double* x) const = 0;
+    // Whether a negative value is as good as 0.
+    virtual bool IsLimit() const { return false; }
     // gradient[i] += factor * df/dx_i for the function's own variables.
     virtual void AddGradient(const double* x, double factor, double* gradient) const = 0;
     // Appends factor * d2f/(dx_i dx_j), both (i, j) and (j, i); several entries for one place add up.

@@ -1,132 +1,29 @@
 #include "solver/foundation/DPKEPObjectiveSolver.h"
 
-#include "solver/foundation/sparse.h"
-
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
 namespace {
-constexpr int MostSteps = 100;
-constexpr double LeastStiffness = 1e-6, MostStiffness = 1e10; // what H is raised by; the targets themselves have 1
-constexpr double Regularisation = 1e-11;
-constexpr double Worthwhile = 0.1;      // a step or gain, as a part of the tolerance: less can't be told from rounding
 constexpr double MostStretch = 2;       // the farthest that anything had better go, by the way that is asked for
 constexpr double MostRestStretch = 1.2; // the same when points rest
 constexpr double MostSwing = 5;         // the same of the ends of lines then
 constexpr double MostTurn = 0.15;       // the same for directions that no points hold
-constexpr int MostPushes = 3;
-constexpr double PushLength = 1e-3;
 } // namespace
-
-// The conditions of Lagrange at one place. From one place to the next, other numbers stand in the same matrix.
-struct DPKEPObjectiveSolver::Conditions {
-    std::vector<int> place; // of an unknown in the component, -1 outside
-    Vector forces, right, step;
-
-    void Build(DPKEPSystem& system, const Block& constraints, std::span<const int> targets);
-    // False when the step would lead to a saddle or a maximum.
-    bool Solve(double stiffness);
-
-private:
-    void Add(int row, int column, double value) {
-        if (row >= column && column >= 0) entries_.push_back({row, column, value});
-    }
-    bool AreArranged() const;
-    void Arrange(int unknowns, int equations);
-
-    std::vector<double> slopes_;
-    std::vector<EPEntry> curvature_;
-    std::vector<EPEntry> entries_;  // of the lower half, all but the stiffness; several for one place add up
-    std::vector<EPEntry> arranged_; // those for which the matrix was laid out
-    std::vector<int> places_;       // where these stand among its values
-    std::vector<int> diagonal_;     // and the unknowns themselves
-    std::vector<double> sums_;      // the values without stiffness
-    SparseMatrix matrix_;
-    Eigen::SimplicialLDLT<SparseMatrix> factorisation_;
-};
-
-void DPKEPObjectiveSolver::Conditions::Build(DPKEPSystem& system, const Block& constraints,
-                                             std::span<const int> targets) {
-    const int n = static_cast<int>(constraints.unknowns.size()), m = static_cast<int>(constraints.equations.size());
-    entries_.clear();
-    curvature_.clear();
-    right = Vector::Zero(n + m);
-    auto addSlopes = [&](int equation, auto use) {
-        auto unknowns = system.UnknownsOf(equation);
-        slopes_.resize(unknowns.size());
-        system.Slopes(equation, slopes_.data());
-        for (size_t i = 0; i < unknowns.size(); ++i)
-            if (place[unknowns[i]] >= 0) use(place[unknowns[i]], slopes_[i]); // all others stay
-    };
-    for (int t : targets) {
-        double distance = system.Residual(t);
-        std::vector<std::pair<int, double>> row;
-        addSlopes(t, [&](int i, double slope) { row.emplace_back(i, slope); });
-        for (auto [i, a] : row) {
-            right[i] -= distance * a;
-            for (auto [j, b] : row) Add(i, j, a * b);
-        }
-        system.AddCurvature(t, distance, curvature_);
-    }
-    for (int k = 0; k < m; ++k) {
-        addSlopes(constraints.equations[k], [&](int i, double slope) { Add(n + k, i, slope); });
-        // Also where no force acts yet, so that the pattern stays the same.
-        system.AddCurvature(constraints.equations[k], forces[k], curvature_);
-        Add(n + k, n + k, -Regularisation);
-    }
-    for (const EPEntry& e : curvature_) Add(place[e.row], place[e.column], e.value);
-
-    if (!AreArranged()) Arrange(n, m);
-    sums_.assign(matrix_.nonZeros(), 0.0);
-    for (size_t i = 0; i < entries_.size(); ++i) sums_[places_[i]] += entries_[i].value;
-}
-
-bool DPKEPObjectiveSolver::Conditions::AreArranged() const {
-    return std::ranges::equal(
-        entries_, arranged_, [](const EPEntry& a, const EPEntry& b) { return a.row == b.row && a.column == b.column; });
-}
-
-void DPKEPObjectiveSolver::Conditions::Arrange(int unknowns, int equations) {
-    std::vector<Eigen::Triplet<double>> triplets;
-    for (const EPEntry& e : entries_) triplets.emplace_back(e.row, e.column, 0.0);
-    for (int i = 0; i < unknowns; ++i) triplets.emplace_back(i, i, 0.0);
-    matrix_.resize(unknowns + equations, unknowns + equations);
-    matrix_.setFromTriplets(triplets.begin(), triplets.end());
-    factorisation_.analyzePattern(matrix_);
-
-    const int *starts = matrix_.outerIndexPtr(), *rows = matrix_.innerIndexPtr();
-    const auto placeOf = [&](int row, int column) {
-        return static_cast<int>(std::lower_bound(rows + starts[column], rows + starts[column + 1], row) - rows);
-    };
-    places_.clear();
-    for (const EPEntry& e : entries_) places_.push_back(placeOf(e.row, e.column));
-    diagonal_.clear();
-    for (int i = 0; i < unknowns; ++i) diagonal_.push_back(placeOf(i, i));
-    arranged_ = entries_;
-}
-
-bool DPKEPObjectiveSolver::Conditions::Solve(double stiffness) {
-    std::copy(sums_.begin(), sums_.end(), matrix_.valuePtr());
-    for (const int place : diagonal_) matrix_.valuePtr()[place] += stiffness;
-    factorisation_.factorize(matrix_);
-    if (factorisation_.info() != Eigen::Success) return false;
-    if ((factorisation_.vectorD().array() > 0.0).count() != std::ssize(diagonal_)) return false;
-    step = factorisation_.solve(right);
-    return step.allFinite();
-}
 
 DPKEPObjectiveSolver::DPKEPObjectiveSolver(DPKEPSystem& system, int targetCount, DPKEPNewton::AbortCallback abort,
                                            void* userData)
     : system_(system),
       firstTarget_(system.EquationCount() - targetCount),
       newton_(system, abort, userData),
-      conditions_(std::make_unique<Conditions>()) {
+      descent_(system, newton_) {
     blocks_.Analyse(system);
-    conditions_->place.assign(system.UnknownCount(), -1);
 }
 
-DPKEPObjectiveSolver::~DPKEPObjectiveSolver() = default;
+void DPKEPObjectiveSolver::SetTolerance(double tolerance) {
+    tolerance_ = tolerance;
+    descent_.SetTolerance(tolerance);
+}
 
 DPKEPFront::Result DPKEPObjectiveSolver::Solve(Aim aim) {
     const std::vector<double> start = system_.Values();
@@ -207,7 +104,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
         if (outcome == DPKEPNewton::Converged) surroundings_.at(targets.front()).NoteStep();
     }
     if (aim == Aim::Reach) return outcome;
-    if (outcome == DPKEPNewton::Stuck && aim == Aim::ComeNear) outcome = Descend(constraints, targets);
+    if (outcome == DPKEPNewton::Stuck && aim == Aim::ComeNear) outcome = descent_.Run(constraints, targets);
     const bool isAnyLost = system_.IsAnyLengthLost(drawn_) || system_.IsAnyLengthLost(before);
     if (outcome != DPKEPNewton::Converged || !isAnyLost || !system_.IsAnyLengthLost(SizesToKeep(targets, before)))
         return outcome;
@@ -223,7 +120,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     newton_.Undo();
     if (aim == Aim::ReachGently) return DPKEPNewton::Stuck;
     sized.equations = constraints.equations;
-    return Descend(sized, targets);
+    return descent_.Run(sized, targets);
 }
 
 // As they were when the drag began. But who drags no more than a point may want to make what it lies on small, step by
@@ -292,103 +189,11 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targ
 
 // Whether a point or a length goes much further than what is dragged: then more had better move, each by less.
 bool DPKEPObjectiveSolver::IsStretched(const Block& block, double most, const std::vector<double>& before) const {
-    return FarthestWay(block, before) > most || std::ranges::any_of(block.unknowns, [&](int unknown) {
+    return system_.FarthestWay(block.unknowns, before) > most || std::ranges::any_of(block.unknowns, [&](int unknown) {
                return system_.LooseTurn(unknown, before) > MostTurn;
            });
 }
 
-double DPKEPObjectiveSolver::FarthestWay(const Block& block, const std::vector<double>& before) const {
-    double farthest = 0;
-    const auto count = [&](int variable) {
-        farthest = std::max(farthest, std::fabs(system_.Values()[variable] - before[variable]));
-    };
-    for (int unknown : block.unknowns) {
-        if (const int variable = system_.PlainVariable(unknown); variable >= 0) count(variable);
-        for (int definition : system_.DefinitionsOf(unknown))
-            if (system_.IsPlace(definition)) count(system_.DefinedBy(definition));
-    }
-    return farthest;
-}
-
 bool DPKEPObjectiveSolver::IsAnySwung(const Block& block, double most, const std::vector<double>& before) const {
     return std::ranges::any_of(block.unknowns, [&](int unknown) { return system_.Swing(unknown, before) > most; });
-}
-
-double DPKEPObjectiveSolver::Sum(std::span<const int> targets) const {
-    double sum = 0.0;
-    for (int t : targets) sum += system_.Residual(t) * system_.Residual(t);
-    return sum;
-}
-
-DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std::span<const int> targets) {
-    for (size_t i = 0; i < constraints.unknowns.size(); ++i)
-        conditions_->place[constraints.unknowns[i]] = static_cast<int>(i);
-    conditions_->forces = Vector::Zero(static_cast<int>(constraints.equations.size()));
-    const double longest = MostStretch * newton_.WorstResidual(targets);
-    const std::vector<double> begun = system_.Values();
-
-    DPKEPNewton::Outcome outcome = DPKEPNewton::Converged;
-    double stiffness = LeastStiffness;
-    int pushes = 0, mostPushes = MostPushes;
-    for (int i = 0; i < MostSteps && outcome != DPKEPNewton::Stopped; ++i) {
-        if (newton_.IsToStop()) {
-            outcome = DPKEPNewton::Stopped;
-            break;
-        }
-        const double before = std::sqrt(Sum(targets));
-        if (before < Worthwhile * tolerance_) break; // they are met
-        const double left = mostWay_ - FarthestWay(constraints, begun);
-        if (left < Worthwhile * mostWay_) break; // the next step of the hand goes on
-        outcome = Step(constraints, targets, std::min(longest, left), stiffness);
-        if (before - std::sqrt(Sum(targets)) >= Worthwhile * tolerance_) {
-            mostPushes = 1; // who came here downhill is hardly on a saddle
-            continue;
-        }
-        if (outcome == DPKEPNewton::Stopped || pushes++ >= mostPushes || !IsSaddle(constraints, targets)) break;
-        Push(constraints);
-        stiffness = LeastStiffness;
-    }
-    for (int u : constraints.unknowns) conditions_->place[u] = -1;
-    return outcome == DPKEPNewton::Stopped ? outcome : DPKEPNewton::Converged;
-}
-
-// One step to a lower sum, or none when there is none; H is raised until it works.
-DPKEPNewton::Outcome DPKEPObjectiveSolver::Step(const Block& constraints, std::span<const int> targets, double longest,
-                                                double& stiffness) {
-    const int n = static_cast<int>(constraints.unknowns.size()), m = static_cast<int>(constraints.equations.size());
-    const double sum = Sum(targets);
-    const std::vector<double> here = system_.Values();
-    conditions_->Build(system_, constraints, targets);
-    constexpr double stiffer = 4, tooLong = 1.5;
-    for (; stiffness < MostStiffness; stiffness *= stiffer) {
-        if (!conditions_->Solve(stiffness)) continue;
-        const double length = conditions_->step.head(n).cwiseAbs().maxCoeff();
-        if (length > tooLong * longest) continue;
-        const double part = length > longest ? longest / length : 1;
-        for (int k = 0; k < n; ++k) system_.Move(constraints.unknowns[k], part * conditions_->step[k]);
-        system_.Follow();
-        DPKEPNewton::Outcome outcome = newton_.RunBriefly(constraints, false);
-        if (outcome == DPKEPNewton::Stopped) return outcome;
-        const bool lower = outcome == DPKEPNewton::Converged && Sum(targets) < sum;
-        if (!lower) system_.PutBack(constraints.unknowns, here);
-        if (lower || length < Worthwhile * tolerance_) {
-            conditions_->forces = conditions_->step.tail(m);
-            stiffness = std::max(stiffness / stiffer, LeastStiffness);
-            return DPKEPNewton::Converged;
-        }
-    }
-    return DPKEPNewton::Stuck;
-}
-
-// A place without slope can be the farthest instead of the nearest: a crank that points straight away from its target.
-bool DPKEPObjectiveSolver::IsSaddle(const Block& constraints, std::span<const int> targets) {
-    conditions_->Build(system_, constraints, targets);
-    return !conditions_->Solve(LeastStiffness);
-}
-
-void DPKEPObjectiveSolver::Push(const Block& constraints) {
-    const std::vector<double> here = system_.Values();
-    for (int u : constraints.unknowns) system_.Move(u, PushLength * std::cos(u));
-    system_.Follow();
-    if (newton_.RunBriefly(constraints, false) != DPKEPNewton::Converged) system_.PutBack(constraints.unknowns, here);
 }

@@ -7,6 +7,7 @@ DPKEPOpening::DPKEPOpening(Point centre, Point from, Point to, double least, dou
     : centre_(centre),
       from_(from),
       to_(to),
+      size_(size),
       cos_(std::copysign(std::cos(least), least) / size),
       sin_(std::sin(std::fabs(least)) / size) {}
 
@@ -19,25 +20,20 @@ DPKEPOpening::Arms DPKEPOpening::arms(const double* x) const {
     return {x[from_.x] - cx, x[from_.y] - cy, x[to_.x] - cx, x[to_.y] - cy};
 }
 
-// With the arms at an angle t, this is |a|*|b|*sin(least - t) by the size.
-double DPKEPOpening::miss(const Arms& arms) const {
-    const auto& [ax, ay, bx, by] = arms;
-    return sin_ * (ax * bx + ay * by) - cos_ * (ax * by - ay * bx);
-}
-
 // Arms that point away from each other are open, whichever way round.
-bool DPKEPOpening::isTooClose(const Arms& arms) const {
-    return arms.ax * arms.bx + arms.ay * arms.by > 0 && miss(arms) > 0;
-}
+bool DPKEPOpening::isWideOpen(const Arms& arms) { return arms.ax * arms.bx + arms.ay * arms.by <= 0; }
 
+// With the arms at an angle t, this is |a|*|b|*sin(least - t) by the size.
 double DPKEPOpening::Value(const double* x) const {
     const Arms now = arms(x);
-    return isTooClose(now) ? miss(now) : 0;
+    if (isWideOpen(now)) return -size_;
+    const auto& [ax, ay, bx, by] = now;
+    return sin_ * (ax * bx + ay * by) - cos_ * (ax * by - ay * bx);
 }
 
 void DPKEPOpening::AddGradient(const double* x, double factor, double* gradient) const {
     const Arms now = arms(x);
-    if (!isTooClose(now)) return;
+    if (isWideOpen(now)) return;
     const auto& [ax, ay, bx, by] = now;
     const auto add = [&](const Point& point, double alongX, double alongY) {
         gradient[point.x] += factor * alongX;
@@ -50,7 +46,7 @@ void DPKEPOpening::AddGradient(const double* x, double factor, double* gradient)
 }
 
 void DPKEPOpening::AddHessian(const double* x, double factor, std::vector<EPEntry>& entries) const {
-    const double active = isTooClose(arms(x)) ? factor : 0; // the pattern stays the same
+    const double active = isWideOpen(arms(x)) ? 0 : factor; // the pattern stays the same
     const auto addProduct = [&](double c, int a, int b, int centreA, int centreB) {
         for (const auto& [i, j, sign] :
              {std::tuple(a, b, 1), {a, centreB, -1}, {centreA, b, -1}, {centreA, centreB, 1}}) {

@@ -3,8 +3,7 @@
 #include "solver/foundation/DPKEPFunction.h"
 
 // Keeps an arc open: from one end to the other, seen from the centre, there is at least a given angle, whose sign is
-// the way round. As long as there is more, the function is 0 and has no slopes, so the arc is free; below, it says
-// about how far the ends are too close.
+// the way round. The function says about how far the ends are too close; it is a limit, so more is as good.
 class DPKEPOpening : public DPKEPFunction {
 public:
     struct Point {
@@ -15,6 +14,7 @@ public:
 
     void CollectVariables(std::vector<int>& variables) const override;
     double Value(const double* x) const override;
+    bool IsLimit() const override { return true; }
     void AddGradient(const double* x, double factor, double* gradient) const override;
     void AddHessian(const double* x, double factor, std::vector<EPEntry>& entries) const override;
 
@@ -23,9 +23,9 @@ private:
         double ax, ay, bx, by;
     };
     Arms arms(const double* x) const;
-    double miss(const Arms& arms) const;
-    bool isTooClose(const Arms& arms) const;
+    static bool isWideOpen(const Arms& arms);
 
     Point centre_, from_, to_;
+    double size_;
     double cos_, sin_; // of the least angle, by the size; the cosine with its sign
 };

@@ -275,6 +275,19 @@ void DPKEPSystem::PutBack(std::span<const int> unknowns, const std::vector<doubl
     }
 }
 
+double DPKEPSystem::FarthestWay(std::span<const int> unknowns, const std::vector<double>& valuesBefore) const {
+    double farthest = 0;
+    const auto count = [&](int variable) {
+        farthest = std::max(farthest, std::fabs(x_[variable] - valuesBefore[variable]));
+    };
+    for (const int unknown : unknowns) {
+        if (const int variable = PlainVariable(unknown); variable >= 0) count(variable);
+        for (const int definition : DefinitionsOf(unknown))
+            if (IsPlace(definition)) count(DefinedBy(definition));
+    }
+    return farthest;
+}
+
 // How fast a variable changes with the unknown that turns it.
 double DPKEPSystem::Rate(const Dependence& d) const {
     const Unknown& u = unknowns_[d.turn];
@@ -282,7 +295,8 @@ double DPKEPSystem::Rate(const Dependence& d) const {
 }
 
 double DPKEPSystem::Residual(int equation) const {
-    double value = functions_[equation]->Value(x_.data());
+    const double value = functions_[equation]->Value(x_.data());
+    if (value < 0 && isOneSided_[equation]) return 0;
     return std::isfinite(value) ? value : HUGE_VAL;
 }
 
@@ -300,6 +314,10 @@ void DPKEPSystem::PassOn(std::span<const int> definitions, const Visit& visit) {
 }
 
 void DPKEPSystem::Slopes(int equation, double* slopes) {
+    if (isOneSided_[equation] && Residual(equation) == 0) {
+        std::fill_n(slopes, equationUnknowns_[equation].size(), 0.0);
+        return;
+    }
     functions_[equation]->AddGradient(x_.data(), 1.0, byVariable_.data());
     PassOn(equationDefinitions_[equation], [](const DPKEPFunction&, double) {});
     for (int v : equationVariables_[equation]) {

@@ -42,7 +42,10 @@ public:
     bool IsDirection(int cos, int sin) const;
     // The variable shifts with the direction of which `cos` is the cosine.
     void Carry(int variable, int cos);
-    void AddFunction(const DPKEPFunction* function) { functions_.push_back(function); }
+    void AddFunction(const DPKEPFunction* function) {
+        functions_.push_back(function);
+        isOneSided_.push_back(function->IsLimit());
+    }
     // The variable is what makes the function 0, and the function has this slope along it everywhere. False for one
     // that can't follow others, or that a definition needs already; then nothing has changed. A place is a coordinate
     // of something drawn.
@@ -103,8 +106,15 @@ public:
     bool IsPlace(int definition) const { return definitions_[definition].isPlace; }
     // The step of an unknown that would bring it to other values.
     double WayTo(int unknown, const std::vector<double>& values) const;
+    // The farthest that these unknowns have sent a place, or changed a length, since an earlier copy of Values().
+    double FarthestWay(std::span<const int> unknowns, const std::vector<double>& valuesBefore) const;
     // Gives all that these unknowns move the values of an earlier copy of Values().
     void PutBack(std::span<const int> unknowns, const std::vector<double>& values);
+
+    // A limit holds without slopes on its one side, unless something presses against it: then it is an equation.
+    bool IsLimit(int equation) const { return functions_[equation]->IsLimit(); }
+    bool IsPressed(int limit) const { return !isOneSided_[limit]; }
+    void Press(int limit, bool isPressed) { isOneSided_[limit] = !isPressed; }
 
     // Infinite when the function has no finite value here.
     double Residual(int equation) const;
@@ -140,6 +150,7 @@ private:
     void CollectRates(int variable, Rates& rates);
 
     std::vector<const DPKEPFunction*> functions_;
+    std::vector<char> isOneSided_; // by function
     std::vector<double> x_;
     std::vector<char> known_, nonNegative_;
     std::vector<Dependence> dependences_;

@@ -15,6 +15,7 @@
 namespace {
 constexpr double MostJump = 3;          // of a step that begins elsewhere, by the way of the hand
 constexpr double MostFollowing = 5;     // of what goes on moving after a hand that it can't reach, by the same way
+constexpr double Visible = 0.01;        // of progress, by the way of the hand or the size of the figure
 constexpr unsigned ManyVariables = 600; // beyond, a hand waits when a step is solved several times
 } // namespace
 
@@ -38,6 +39,7 @@ DPKNumericProblem::DPKNumericProblem(unsigned capacity, double precision, AbortC
       determined_(capacity),
       derived_(capacity),
       isResting_(capacity),
+      axes_(capacity),
       tags_(capacity),
       start_(capacity),
       fixedValues_(capacity),
@@ -113,6 +115,8 @@ void addOperand(DPKEPPolynomial& p, double c, EPOperand operand) {
 
 int DPKNumericProblem::AddPointsDistanceEquation(EPPointIndices a, EPPointIndices b, EPOperand distance) {
     if (!AreVariables({a.x, a.y, b.x, b.y}) || (distance.IsFree() && !AreVariables({distance.variable}))) return 1;
+    NotePoint(a);
+    NotePoint(b);
     if (!distance.IsFree() && std::fabs(distance.value) <= precision_) {
         // A length has no slope at 0; but points that coincide agree in x and in y.
         for (auto [i, j] : {std::pair(a.x, b.x), std::pair(a.y, b.y)}) {
@@ -135,6 +139,7 @@ int DPKNumericProblem::AddPointLineDistanceEquation(EPPointIndices point, EPLine
     p->AddTerm(1.0, line.sin, point.y);
     p->AddLinearTerm(-1.0, line.dist);
     addOperand(*p, -1.0, distance);
+    NotePoint(point);
     pointsOnLines_.push_back({line, point});
     return 0;
 }
@@ -648,6 +653,7 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
     const auto solveFrom = [&](const std::vector<double>& values) {
         start_ = values;
         dragging_->objectiveSolver->SetMostWay(MostFollowing * memory_->HandWay());
+        dragging_->objectiveSolver->SetLeastGain(Visible * std::min(memory_->HandWay(), SizeOf(start_)));
         dragging_->objectiveSolver->LetPointsRest(stepBegan_ == StepStart::Drawn); // who comes home may move all
         return Finish(*dragging_, solve(PrepareDragging()));
     };
@@ -712,6 +718,26 @@ std::vector<double> DPKNumericProblem::HeldAt(const std::vector<double>& values)
     std::vector<double> held;
     for (const auto& target : targets_) held.push_back(values[target->Variable()]);
     return held;
+}
+
+void DPKNumericProblem::NotePoint(EPPointIndices point) {
+    axes_[point.x] = Axis::X;
+    axes_[point.y] = Axis::Y;
+}
+
+// Of the figure, from its first point to the last along an axis.
+double DPKNumericProblem::SizeOf(const std::vector<double>& values) const {
+    double size = 0;
+    for (const Axis axis : {Axis::X, Axis::Y}) {
+        double least = HUGE_VAL, most = -HUGE_VAL;
+        for (unsigned i = 0; i < used_; ++i) {
+            if (axes_[i] != axis) continue;
+            least = std::min(least, values[i]);
+            most = std::max(most, values[i]);
+        }
+        size = std::max(size, most - least);
+    }
+    return size;
 }
 
 // The farthest that a point goes, or a length changes.

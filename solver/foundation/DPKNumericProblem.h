@@ -160,6 +160,8 @@ private:
     DPKEPObjectiveSolver& PrepareDragging();
     int ReachInParts();
     Result Drag(const std::function<int(DPKEPObjectiveSolver&)>& solve);
+    void NotePoint(EPPointIndices point);
+    double SizeOf(const std::vector<double>& values) const;
     double WayBetween(const std::vector<double>& one, const std::vector<double>& other) const;
     std::vector<Middle> SetValues(Numerics& numerics);
     std::vector<Middle> FindMiddlesOfBodies(const std::vector<double>& x, const std::vector<Middle>& lines) const;
@@ -173,6 +175,8 @@ private:
     void* userData_;
     std::vector<char> nonNegative_, fixed_, determined_, derived_, isResting_;
     bool isAnyDerived_ = false, isAnyKeptOpen_ = false;
+    enum class Axis : char { None, X, Y };
+    std::vector<Axis> axes_; // by variable, of points that something is measured from
     std::vector<int> tags_;
     std::vector<double> start_, fixedValues_, solution_;
     std::vector<std::unique_ptr<DPKEPFunction>> equations_;
