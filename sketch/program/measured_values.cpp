@@ -3,7 +3,7 @@
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/view/symbol_parts.h"
 
-#include <array>
+#include <algorithm>
 
 namespace {
 
@@ -92,9 +92,10 @@ double MeasureValue(const CDPKTestConstrProp& type, const std::vector<TopoDS_Sha
 std::vector<TDF_Label> GetMeasuredObjects(const CDPKTestConstrProp& type, const std::vector<TDF_Label>& selection,
                                           const CDPKTestDoc& sketch) {
     if (selection.size() != 1 || !type.hasValue || type.argumentCount != 2) return selection;
-    const std::vector<TDF_Label> ends = CollectChildLabels(selection.front());
-    const bool areMeasured =
-        ends.size() == 2 &&
-        type.Accepts(sketch.GetSketchFace(), std::array{GetLabelShape(ends[0]), GetLabelShape(ends[1])});
-    return areMeasured ? ends : selection;
+    std::vector<TDF_Label> ends = CollectChildLabels(selection.front());
+    if (ends.size() != 2) return selection;
+    const std::vector<TopoDS_Shape> points{GetLabelShape(ends[0]), GetLabelShape(ends[1])};
+    if (!type.Accepts(sketch.GetSketchFace(), points)) return selection;
+    if (MeasureValue(type, points, sketch) < 0) std::ranges::reverse(ends);
+    return ends;
 }

@@ -9,7 +9,8 @@
 
 class CDPKTestDoc;
 
-// The distance of a single segment is that of its ends: these take its place. All others stand for themselves.
+// The distance of a single segment is that of its ends: these take its place, so that the value isn't negative. All
+// others stand for themselves.
 std::vector<TDF_Label> GetMeasuredObjects(const CDPKTestConstrProp& type, const std::vector<TDF_Label>& selection,
                                           const CDPKTestDoc& sketch);
 

@@ -47,15 +47,18 @@ TEST_F(Windows, EveryLetterMeansOneItemOfItsMenu) {
 }
 
 TEST_F(Windows, ASegmentIsMeasuredByOneClick) {
-    const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {6, 8}, Face()));
+    Add(MakeSegmentEdge({0, 8}, {6, 0}, Face()));
     Do(ShowQuickConstraints);
     Click(3, 4);
     Main().GetQuickConstraints()->Refresh();
-    QuickKind("Distance").click();
-    Main().GetQuickConstraints()->findChild<QPushButton*>()->click();
-    ASSERT_EQ(CountObjects(), 2u);
-    EXPECT_NEAR(GetLabelReal(Object(1)).value_or(0), 10, 1e-9);
-    EXPECT_EQ(Sketch().ResolveObjectLabel(CollectChildLabels(Object(1)).front()).Father(), segment);
+    const std::pair<const char*, double> lengths[] = {
+        {"Distance", 10}, {"Horizontal distance", 6}, {"Vertical distance", 8}};
+    for (const auto& [kind, length] : lengths) {
+        QuickKind(kind).click();
+        Main().GetQuickConstraints()->findChild<QPushButton*>()->click();
+        EXPECT_NEAR(GetLabelReal(Object(CountObjects() - 1)).value_or(0), length, 1e-9) << kind;
+    }
+    EXPECT_EQ(CountObjects(), 4u);
 }
 
 TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
