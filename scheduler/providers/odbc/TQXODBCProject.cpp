@@ -45,7 +45,7 @@ bool fail(DatabaseMessage message, const char* action, const DatabaseError& erro
 class DataSourceParam : public TQXParam {
 public:
     DataSourceParam() {
-        descr = "Name of a data source, or a file like /home/me/plans.db";
+        descr = "Name of a data source, /home/me/plans.db, or Driver=...;Database=...";
         required = true;
     }
     bool checkValue(const dstring& text) const override {
