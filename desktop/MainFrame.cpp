@@ -133,9 +133,14 @@ void MainFrame::AddPane(int pane, const QString& widest) {
     label->setTextFormat(Qt::PlainText);
     label->setMinimumWidth(label->fontMetrics().horizontalAdvance(widest));
     label->setObjectName(QStringLiteral("pane%1").arg(pane));
-    // The lock keys, entered first, keep the right end; a program's panes stand between the prompt and them.
+    // The lock keys, entered first, keep the right end; a program's panes stand between the prompt and them, and leave
+    // it their room while they are empty.
     const int place = int(panes_.size());
+    QSizePolicy policy = label->sizePolicy();
+    policy.setRetainSizeWhenHidden(place < lockPanes);
+    label->setSizePolicy(policy);
     statusBar()->insertPermanentWidget(1 + (place < lockPanes ? place : place - lockPanes), label);
+    label->hide();
     panes_[pane] = label;
 }
 
@@ -143,6 +148,7 @@ void MainFrame::SetPaneText(int pane, const QString& text) {
     const auto found = panes_.find(pane);
     if (found == panes_.end() || found->second->text() == text) return;
     found->second->setText(text);
+    found->second->setVisible(!text.isEmpty());
     found->second->setMinimumWidth(std::max(found->second->minimumWidth(), found->second->sizeHint().width()));
 }
 

@@ -135,6 +135,9 @@ TEST_F(Program, FrameTellsWhatIsInFront) {
         for (const QAction* button : bar->actions())
             EXPECT_TRUE(button->isSeparator() || !button->text().isEmpty()) << bar->windowTitle().toStdString();
     const auto placeOf = [&](int pane) { return frame.findChild<QWidget*>(QString("pane%1").arg(pane))->x(); };
+    for (const int pane : std::initializer_list<int>{ProgressPane, CaretPane, desktop::CapsLockPane})
+        frame.SetPaneText(pane, "shown"); // empty ones leave their room to the prompt
+    settle();
     EXPECT_LT(placeOf(ProgressPane), placeOf(CaretPane));
     EXPECT_LT(placeOf(CaretPane), placeOf(desktop::CapsLockPane));
 }
