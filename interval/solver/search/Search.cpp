@@ -210,6 +210,11 @@ void Search::aim() {
 
 void Search::prepareFirstDecisions() {
     firstDecisions.clear();
+    if (!inside.empty()) {
+        firstDecisions.push_back(inside);
+        firstDecisions.back().push_back(atMost(objective, target));
+        return;
+    }
     if (!within.empty()) firstDecisions.push_back(within);
     if (objective >= 0 && hasGoal()) firstDecisions.push_back({atMost(objective, target)});
     if (whileListing.exists()) firstDecisions.push_back({whileListing});
@@ -274,7 +279,7 @@ Search::Descent Search::goDown() {
 bool Search::resolveConflict() {
     if (!options.learning) return takeOtherSide();
     const int level = analysis.conflictLevel();
-    if (level == 0 || (level == 1 && !within.empty())) return false;
+    if (level == 0 || (level == 1 && (!within.empty() || !inside.empty()))) return false;
     if (!analysis.run(counts.conflicts)) return false;
     returnTo(analysis.target);
     return core.learn(analysis.clause, analysis.levels, counts.conflicts);
@@ -373,7 +378,8 @@ void Search::askLocalSearch() {
             if (!treeReady()) localBudget.extendTo(counts.localWork);
         } else if (core.stopping()) {
             return; // it wasn't refused
-        } else if (!local->avoid([&] { return refusalOf(schedule, most); }) && ++rejected > mostRejected) {
+        } else if (!local->avoid([&](const Literals& bounds) { return exhaust(bounds); }) &&
+                   ++rejected > mostRejected) {
             local.reset();
             return;
         }
@@ -419,15 +425,56 @@ bool Search::complete() {
     return core.resting() && !core.stopping();
 }
 
-// Why the model doesn't take it: bounds that can't be true together, though they could without any one of them.
-Literals Search::refusalOf(const Values& solution, Value most) {
-    const auto refute = [this](const Literals& bounds) {
-        const bool isRefuted = core.assume(bounds) && !core.propagate();
-        Literals causes = isRefuted ? analysis.causes() : Literals{};
+// Looks for the best solution within these bounds, and tells which of them exclude a better one. None: that takes too
+// long.
+Literals Search::exhaust(const Literals& bounds) {
+    constexpr long mostWork = 5'000'000;
+    inside = within;
+    inside.insert(inside.end(), bounds.begin(), bounds.end());
+    if (Literals refusal = refusalOf(inside); !refusal.empty() || (!treeReady() && !prepareTree())) {
+        inside.clear();
+        return refusal;
+    }
+    const long end = std::exchange(workEnd, workDone() + mostWork);
+    const bool isOver = findBestInside();
+    returnTo(0);
+    descending = false;
+    workEnd = end;
+    Literals all = std::exchange(inside, {});
+    all.push_back(atMost(objective, target));
+    return isOver ? refusalOf(all) : Literals{};
+}
+
+// False: not soon. As many values may lie close together, it looks further down while that goes well.
+bool Search::findBestInside() {
+    constexpr long mostConflicts = 500;
+    const long last = counts.conflicts + mostConflicts;
+    const auto most = [this] { return std::min(best() - 1, core.high(objective)); };
+    Value lowest = provenBound;
+    target = most();
+    for (Value step = 1; counts.conflicts < last; target = std::max(most() + 1 - step, lowest)) {
         returnTo(0);
-        return causes;
-    };
-    Literals refusal = refute(boundsOf(solution, most));
+        beginDescent();
+        conflictsLeft = std::min(conflictsLeft, last - counts.conflicts);
+        const Descent end = descend();
+        if (end == Descent::solved) {
+            keepSolution();
+            const Values better = core.improvedBySums(objective);
+            returnTo(0);
+            if (!better.empty()) adopt(better, most());
+            step *= 2;
+        } else if (end != Descent::restart) {
+            if (end != Descent::refuted || target == most()) return end == Descent::refuted;
+            lowest = target + 1;
+            step = 1;
+        }
+    }
+    return false;
+}
+
+// Which of these bounds can't be true together, though they could without any one of them; none: perhaps they can.
+Literals Search::refusalOf(const Literals& bounds) {
+    Literals refusal = refute(bounds);
     for (std::size_t i = refusal.size(); i-- > 0 && !core.stopped();) {
         Literals others = refusal;
         others.erase(others.begin() + static_cast<std::ptrdiff_t>(i));
@@ -435,6 +482,15 @@ Literals Search::refusalOf(const Values& solution, Value most) {
         i = std::min(i, refusal.size());
     }
     return refusal;
+}
+
+Literals Search::refute(const Literals& bounds) {
+    const auto wrong = std::find_if(bounds.begin(), bounds.end(), [this](Literal l) { return core.isFalse(l); });
+    if (wrong != bounds.end()) return {*wrong};
+    const bool isRefuted = core.assume(bounds) && !core.propagate();
+    Literals causes = isRefuted ? analysis.causes() : Literals{};
+    returnTo(0);
+    return causes;
 }
 
 } // namespace interval

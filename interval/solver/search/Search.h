@@ -90,6 +90,7 @@ private:
     int rejected = 0; // schedules of the local search that the model refused, in a row
 
     std::vector<Literals> firstDecisions;
+    Literals inside;                // where a short search looks for the best solution; none: everywhere
     std::vector<Literal> decisions; // without learning: by level, and whether the other side is done
     std::vector<char> secondSide;
 
@@ -128,7 +129,10 @@ private:
     bool adopt(const Values& solution, Value most);
     bool complete();
     Literals boundsOf(const Values& solution, Value most) const;
-    Literals refusalOf(const Values& solution, Value most);
+    Literals exhaust(const Literals& bounds);
+    bool findBestInside();
+    Literals refusalOf(const Literals& bounds);
+    Literals refute(const Literals& bounds);
 };
 
 } // namespace interval

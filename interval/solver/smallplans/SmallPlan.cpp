@@ -169,6 +169,33 @@ std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<in
     return values;
 }
 
+Literals SmallPlan::around(const std::vector<int>& starts, const std::vector<int>& ways) const {
+    Literals bounds;
+    const Value margin = step - 1;
+    for (int i = 0; i < size(); ++i) {
+        const auto& [crew, duration, costs, teams] = tasks[i].ways[ways[i]];
+        const auto add = [&](Term time, int at, bool isStart) {
+            if (!isStart || lasts[i] != Lasts::earlier) bounds.push_back(atLeast(time, timeAt(at) - margin));
+            if (at < lastDate && (isStart || lasts[i] != Lasts::later))
+                bounds.push_back(atMost(time, timeAt(at) + margin));
+        };
+        add(works[i].start, starts[i], true);
+        if (tasks[i].isOpen) add(works[i].finish, starts[i] + duration, false);
+        const std::vector<Team::Choice>& choices = works[i].teams[teams[0]].choices;
+        for (std::size_t place = 0; place < choices.size(); ++place) {
+            Value first = choices[place].value, last = first;
+            for (const int team : teams) {
+                const Value value = works[i].teams[team].choices[place].value;
+                first = std::min(first, value);
+                last = std::max(last, value);
+            }
+            bounds.push_back(atLeast(choices[place].term, first));
+            bounds.push_back(atMost(choices[place].term, last));
+        }
+    }
+    return bounds;
+}
+
 bool SmallPlan::Condition::holds(const SmallPlan& plan, int way, int time) const {
     const int over = time + plan.tasks[task].ways[way].duration;
     return ways[way] && time >= start.first && time <= start.last && over >= finish.first && over <= finish.last;
@@ -191,7 +218,7 @@ std::optional<SmallPlan::Condition> SmallPlan::conditionOf(Literal l) const {
                 window.first = numberOf(ceilOf(l.bound + time.offset + margin - origin, step));
             } else {
                 window.last = numberOf(floorOf(time.offset - l.bound - margin - origin, step));
-                if (window.last >= lastDate) return {}; // behind that date, it may start still later
+                window.last = std::min(window.last, lastDate - 1); // behind that date, it may start still later
             }
             return condition;
         }

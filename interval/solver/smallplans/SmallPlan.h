@@ -87,6 +87,8 @@ public:
     // What a schedule means for the variables of the model.
     std::vector<std::pair<Variable, Value>> valuesOf(const std::vector<int>& starts,
                                                      const std::vector<int>& ways) const;
+    // Bounds of all solutions that come to this schedule in steps.
+    Literals around(const std::vector<int>& starts, const std::vector<int>& ways) const;
     // What a bound of the model surely says, also of what lies less than a step away. None: it isn't about one task.
     std::optional<Condition> conditionOf(Literal l) const;
     // Tells the core that a task has only such starts, unless one of those literals holds.

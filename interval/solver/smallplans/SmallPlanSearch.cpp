@@ -108,10 +108,10 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
     return false;
 }
 
-bool SmallPlanSearch::avoid(const std::function<Literals()>& why) {
+bool SmallPlanSearch::avoid(const std::function<Literals(const Literals&)>& exhaust) {
     Literals own;
     Value below = valueLimit;
-    for (const Literal l : why()) {
+    for (const Literal l : exhaust(plan.around(schedules.starts, schedules.ways))) {
         const auto isGiven = [l](Literal other) { return (~other).side == l.side && (~other).bound >= l.bound; };
         if (l.side == highSide(objective))
             below = 1 - l.bound;

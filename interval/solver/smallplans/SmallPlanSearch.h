@@ -24,7 +24,7 @@ public:
     Value bound() const override { return std::min(plan.objectiveOf(proven) - reached, validBelow); }
     bool proves() const override { return true; }
     bool improve(Core& core, Value best, long& work, Values& found) override;
-    bool avoid(const std::function<Literals()>& why) override;
+    bool avoid(const std::function<Literals(const Literals&)>& exhaust) override;
     void learn(const std::vector<Value>&) override {}
     bool wantsTree() const override { return isDone || spent > patience(); }
 

@@ -3,6 +3,7 @@
 #include "interval/solver/statements/Largest.h"
 #include <algorithm>
 #include <numeric>
+#include <set>
 
 namespace interval {
 
@@ -50,6 +51,7 @@ void TaskCosts::add(const SidePart& goal) {
         const Value farthest = std::min(std::max({-low, high, Value{1}}), farAway);
         isBounded = isBounded && low > -farAway && next.factor < largestCost / farthest;
         if (!isBounded) return;
+        addWantedLate(next.side);
         if (!attribute(next) && !expand(next, open)) itsConstant += next.factor * core.bound(next.side);
     }
 }
@@ -184,6 +186,49 @@ void TaskCosts::addEnds(Side side, const std::vector<Link>& links) {
     for (const Variable x : found)
         if (core.kind(x) == Kind::integer && std::find(itsEnds.begin(), itsEnds.end(), x) == itsEnds.end())
             itsEnds.push_back(x);
+}
+
+// ---- jobs that need nobody
+
+// What costs more the earlier it is, and is no cost itself.
+void TaskCosts::addWantedLate(Side side) {
+    const auto isCost = [&](Variable x) {
+        return std::any_of(core.statements().begin(), core.statements().end(), [x](const auto& statement) {
+            const auto* largest = dynamic_cast<const Largest*>(statement.get());
+            return largest && variableOf(largest->result().side) == x;
+        });
+    };
+    const auto add = [&](Side next) {
+        const Variable x = variableOf(next);
+        if (next == highSide(x) && exact[next].work < 0 && core.kind(x) == Kind::integer && !core.fixed(x) &&
+            !isWantedLate(x) && !isCost(x))
+            wantedLate.push_back(x);
+    };
+    if (exact[side].work >= 0) return;
+    add(side);
+    for (const auto& [next, lag] : before[side]) add(next);
+}
+
+bool TaskCosts::isWantedLate(Variable x) const {
+    return std::find(wantedLate.begin(), wantedLate.end(), x) != wantedLate.end();
+}
+
+std::vector<Variable> TaskCosts::freeTimes() const {
+    const auto isTied = [&](Variable x) {
+        std::set<int> tasks; // with only one, the cost is that task's
+        bool meetsOther = false;
+        for (const Side side : {lowSide(x), highSide(x)})
+            goBack(side, [&](Side next, Value) {
+                const Variable other = variableOf(next);
+                meetsOther = meetsOther || (other != x && isWantedLate(other));
+                if (exact[next].work >= 0) tasks.insert(exact[next].work);
+                return exact[next].work < 0 && !meetsOther;
+            });
+        return meetsOther || tasks.size() > 1;
+    };
+    std::vector<Variable> tied;
+    std::copy_if(wantedLate.begin(), wantedLate.end(), std::back_inserter(tied), isTied);
+    return tied;
 }
 
 // ---- the sum

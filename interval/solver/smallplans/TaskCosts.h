@@ -47,6 +47,9 @@ public:
     // Variables that several tasks have a part in, like the end of all: they cost by themselves, as tasks that take no
     // time and follow those.
     const std::vector<Variable>& ends() const { return itsEnds; }
+    // Times of jobs that need nobody, but have to agree with each other or with several tasks: they want to be late,
+    // and others must follow.
+    std::vector<Variable> freeTimes() const;
     // Whether the variable is the first start of several tasks, or the last of times at distances of whole steps; also
     // of a phase that consists of phases.
     Extreme extremeOf(Variable x, Value step) const {
@@ -80,6 +83,7 @@ private:
     bool isBounded = true;
     Value itsConstant = 0;
     std::vector<Variable> itsEnds;
+    std::vector<Variable> wantedLate; // of no task
 
     std::vector<std::vector<std::pair<Side, Value>>> before; // by side: others that are less by so much at least
     std::vector<Link> exact;                                 // by side
@@ -98,6 +102,8 @@ private:
     void goBack(Side from, const Visit& visit) const;
     std::vector<Link> linksTo(Side side) const;
     void addEnds(Side side, const std::vector<Link>& links);
+    void addWantedLate(Side side);
+    bool isWantedLate(Variable x) const;
     bool expand(const SidePart& summand, std::vector<SidePart>& open, bool isGoal = false);
     bool attribute(const SidePart& summand);
     std::vector<CostCurve::Step> stepsOf(int work, const Team& team, Value duration, Value stretch, Side side) const;

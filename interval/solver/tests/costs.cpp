@@ -78,7 +78,10 @@ public:
         partners.resize(tasks.size());
         lasting.resize(tasks.size());
         countsInner = pick(0, 3) == 0;
-        if (kind != Kind::pool && pick(0, 2) == 0) alone = static_cast<int>(pick(0, size() - 1));
+        if (kind != Kind::pool && pick(0, 2) == 0) {
+            tasks[pick(0, size() - 1)].isAlone = true;
+            for (Task& task : tasks) task.isAlone = task.isAlone || pick(0, 2) == 0;
+        }
         place(0);
     }
 
@@ -100,7 +103,7 @@ public:
         std::vector<interval::Task> onConveyor;
         for (int i = 0; i < size(); ++i) {
             const auto& [duration, release, latest, first, last, amount, delay, slack, isPair, conveyor, mayHurry,
-                         taken] = tasks[i];
+                         isAlone, taken] = tasks[i];
             posted.push_back(
                 {start(i), start(i) + duration, core.constant(duration), noLiteral, core.constant(amount)});
             const Variable time = core.newVariable(duration, duration + delay + slack);
@@ -118,11 +121,12 @@ public:
             if (conveyor) onConveyor.push_back({start(i), start(i) + 1, core.constant(1)});
         }
         postNoOverlap(core, onConveyor);
-        std::vector<interval::Task> together = posted;
-        if (alone) {
-            stateDuration(core, posted[*alone]);
-            together.erase(together.begin() + *alone);
-        }
+        std::vector<interval::Task> together;
+        for (int i = 0; i < size(); ++i)
+            if (tasks[i].isAlone)
+                stateDuration(core, posted[i]);
+            else
+                together.push_back(posted[i]);
         if (kind == Kind::machine) postNoOverlap(core, together);
         if (kind == Kind::crew) postCapacity(core, together, core.constant(resources));
         if (kind == Kind::pool) {
@@ -229,6 +233,7 @@ private:
         Value slack = 0;  // so much longer it may take
         bool isPair = false, onConveyor = false;
         bool mayHurry = false; // then the slowest takes any time up to the delay
+        bool isAlone = false;  // it needs nobody
         Value taken = 0;       // from the stock, at the start
     };
     struct Delivery {
@@ -255,7 +260,6 @@ private:
     std::array<std::vector<Part>, 3> goals;
     bool countsInner = false; // phases begin with their first finish, and end with their last start
     std::optional<Delivery> delivery;
-    std::optional<int> alone;                              // the task that needs nobody
     std::optional<Value> farthest;                         // that the first two tasks may start from each other
     std::optional<Value> unlucky;                          // when the first one can't start
     std::optional<std::pair<Value, Value>> either;         // the first task starts so early, or the second one so late
@@ -273,18 +277,19 @@ private:
         if (partners[i] == choices[i]) return false;
         for (int j = 0; j < i; ++j) {
             if (tasks[i].onConveyor && tasks[j].onConveyor && starts[i] == starts[j]) return false;
-            if (kind == Kind::crew || i == alone || j == alone || starts[i] >= finishOf(j) || starts[j] >= finishOf(i))
+            if (kind == Kind::crew || tasks[i].isAlone || tasks[j].isAlone || starts[i] >= finishOf(j) ||
+                starts[j] >= finishOf(i))
                 continue;
             if (kind == Kind::machine || choices[i] == choices[j] || choices[i] == partners[j]) return false;
             if (partners[i] > 0 && (partners[i] == choices[j] || partners[i] == partners[j])) return false;
         }
-        return kind != Kind::crew || !isOverloaded(i);
+        return kind != Kind::crew || tasks[i].isAlone || !isOverloaded(i);
     }
     bool isOverloaded(int last) const {
         for (Value t = 0; t < horizon; ++t) {
             Value running = 0;
             for (int j = 0; j <= last; ++j)
-                if (j != alone && starts[j] <= t && t < finishOf(j)) running += tasks[j].amount;
+                if (!tasks[j].isAlone && starts[j] <= t && t < finishOf(j)) running += tasks[j].amount;
             if (running > resources) return true;
         }
         return false;
