@@ -285,5 +285,6 @@ private:
     std::atomic<bool> stop_ = false;
 
     SketchTools tools_{*this};
+    int lastDrawing_ = 0; // the command that began it
     bool snap_ = false;
 };

@@ -338,8 +338,9 @@ void CDPKTest2DView::wheelEvent(QWheelEvent* event) {
     event->accept();
 }
 
-// Enter ends a spline, or opens what is selected: a dimension can be typed over at once. While the mouse drags, it does
-// nothing. Escape comes here when there is nothing to stop, and lets go of the selection.
+// Enter ends a spline, opens what is selected (a dimension can be typed over at once), or draws the next shape of the
+// last kind. While the mouse drags, it does nothing. Escape comes here when there is nothing to stop, and lets go of
+// the selection.
 void CDPKTest2DView::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape) {
         GetSketch().ClearSelection();
@@ -349,7 +350,8 @@ void CDPKTest2DView::keyPressEvent(QKeyEvent* event) {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (!isEnter || press_.isHeld) return View::keyPressEvent(event);
     desktop::Application& program = desktop::Application::Get();
-    if (!program.Execute(FinishSpline)) program.Execute(ShowProperties);
+    if (program.Execute(FinishSpline) || program.Execute(ShowProperties)) return;
+    if (GetSketch().GetSelection().empty()) program.Execute(DrawAgain);
 }
 
 void CDPKTest2DView::leaveEvent(QEvent*) {
