@@ -201,6 +201,7 @@ bool Core::propagate() {
     if (contradictory) return fail({});
     creeping = false;
     movesToLookAt = 0;
+    movesForWideCircle = 1000;
     trailLimit = trailBytes() + mostPerRun;
     const bool consistent = run();
     for (Side side : moved) moves[side] = 0;

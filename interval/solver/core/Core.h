@@ -256,6 +256,7 @@ private:
     bool anyReals = false, creeping = false;
     std::size_t trailLimit = 0;                   // bytes, in this run
     long movesToLookAt = 0;                       // in this run: so wide may the next circle be
+    long movesForWideCircle = 0;                  // fewer than that aren't worth it
     int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early
 
     std::unique_ptr<AllSums> allSums;
@@ -288,6 +289,7 @@ private:
     std::vector<Statement::Push> pushesAt(int move, Literals& conditions) const;
     bool leaveCircle(Side side);
     bool leaveSums(Side side);
+    bool leaveWideCircle(Side side);
     bool sumsHold();
     bool settlePrecedences();
     bool sortByTime(std::vector<Side>& latestFirst);

@@ -1,7 +1,9 @@
 #include "interval/solver/core/AllSums.h"
+#include "interval/solver/core/BalancedSums.h"
 #include "interval/solver/core/Core.h"
 #include "interval/solver/core/Inequality.h"
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 // x < y and y < x push each other one unit at a time: over 2^31 values that never ends. A side that moves again and
@@ -177,8 +179,37 @@ bool Core::leaveSums(Side side) {
     }
     const auto isOrder = [](const Inequality& row) { return row.parts.size() <= 2; };
     if (std::all_of(rows.begin(), rows.end(), isOrder)) return true;
+    if (rows.size() >= mostRows) return leaveWideCircle(side);
     LinearSystem system(rows);
     return system.check(*this) && system.raise(*this, side);
+}
+
+// The same through more sums than that, all that moved taken together. It costs no more than the moves did: so many
+// sides are looked at, and where that isn't all, it waits for twice as many moves.
+bool Core::leaveWideCircle(Side side) {
+    constexpr double widest = 1000;
+    if (movesToLookAt < movesForWideCircle) return true;
+    const auto most = static_cast<std::size_t>(std::min(widest, 2 * std::sqrt(movesToLookAt)));
+    std::vector<Inequality> rows;
+    std::vector<Side> sides{side};
+    placesInCircle.resize(bounds.size(), -1);
+    placesInCircle[side] = 0;
+    for (std::size_t i = 0; i < sides.size() && sides.size() <= most; ++i) {
+        rows.push_back(rowAt(newest[sides[i]]).value_or(Inequality{}));
+        for (const auto& [factor, x] : rows.back().parts) {
+            const Side from = factor > 0 ? lowSide(x) : highSide(x);
+            if (moves[from] == 0 || placesInCircle[from] >= 0) continue;
+            placesInCircle[from] = 0;
+            sides.push_back(from);
+        }
+    }
+    for (const Side each : sides) placesInCircle[each] = -1;
+    if (sides.size() != rows.size()) {
+        movesForWideCircle *= 2;
+        return true;
+    }
+    movesToLookAt = 0;
+    return BalancedSums(sides, rows).raise(*this);
 }
 
 std::vector<std::pair<Variable, Value>> Core::takeSolutionOfSums() { return allSums->takeSolution(); }

@@ -103,6 +103,34 @@ TEST(Creep, EndsWhereSomethingStandsStill) {
     EXPECT_LT(m.core.work(), 100'000);
 }
 
+// Each of 300 is later than halfway between two others. Only all of these sums together are impossible.
+TEST(Creep, AroundAWideCircle) {
+    constexpr int count = 300;
+    for (const Value missing : {0, 1}) {
+        Core core;
+        std::vector<Variable> x;
+        for (int i = 0; i < count; ++i) x.push_back(core.newVariable(0, 2'000'000'000));
+        for (int i = 0; i < count; ++i)
+            core.addSum({{1, x[i]}, {1, x[(i + 7) % count]}, {-2, x[(i + 1) % count]}}, i == 0 ? -missing : 0);
+        core.addClause({atLeast(x[5], 1'000'000'000)});
+        EXPECT_EQ(core.propagate(), missing == 0);
+        EXPECT_LT(core.work(), 100'000'000);
+    }
+}
+
+// The way is long, and 200 sums say of each point that it is no lower than the middle of its neighbours.
+TEST(Creep, TowardsAStraightLine) {
+    constexpr int count = 400, step = 1'000'000;
+    Core core;
+    std::vector<Variable> x;
+    for (int i = 0; i <= count; ++i) x.push_back(core.newVariable(0, 2'000'000'000));
+    for (int i = 1; i < count; ++i) core.addSum({{1, x[i - 1]}, {1, x[i + 1]}, {-2, x[i]}}, 0);
+    core.addClause({atLeast(x[count], count * step)});
+    EXPECT_TRUE(core.propagate() && core.resting());
+    for (int i = 0; i <= count; ++i) EXPECT_NEAR(core.low(x[i]), i * step, count);
+    EXPECT_LT(core.work(), 100'000'000);
+}
+
 // x0 and x1 differ by a number that leaves 1 of 3, but only once it is decided which.
 TEST(Creep, BetweenWholeNumbers) {
     WideModel m;
