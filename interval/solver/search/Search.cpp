@@ -449,7 +449,7 @@ Literals Search::exhaust(const Literals& bounds) {
 bool Search::findBestInside() {
     constexpr long mostConflicts = 500;
     const long last = counts.conflicts + mostConflicts;
-    const auto most = [this] { return std::min(best() - 1, core.high(objective)); };
+    const auto most = [this] { return std::min(best() - 1, -core.rootBound(highSide(objective))); };
     Value lowest = provenBound;
     target = most();
     for (Value step = 1; counts.conflicts < last; target = std::max(most() + 1 - step, lowest)) {
