@@ -41,6 +41,12 @@ dstring& trim(dstring& text) {
     return blanks > 0 ? text = text.subString(int(blanks)) : text;
 }
 
+std::string_view trimmed(std::string_view text) {
+    constexpr std::string_view blanks = " \t\r\n\v\f";
+    const std::size_t first = text.find_first_not_of(blanks);
+    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(blanks) - first + 1);
+}
+
 void skipeol(std::istream& in) {
     while (in.good() && (in.peek() == '\r' || in.peek() == '\n')) in.get();
 }

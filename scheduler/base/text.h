@@ -16,6 +16,7 @@ dstring& normalize(dstring& text, bool trailingNewline); // drops CR; on request
 dstring& denormalize(dstring& out, const dstring& in);   // appends `in`, each LF as CR LF
 char* trim(char* text);                                  // without the leading blanks
 dstring& trim(dstring& text);
+std::string_view trimmed(std::string_view text); // without the blanks and line ends at either end
 void skipeol(std::istream& in);
 
 // Case, for the letters of all alphabets. The length never changes: a letter whose other form has another length

@@ -9,6 +9,8 @@
 // minutes worked from the plan's start to a date, and finds the date at which so many are worked.
 class MPXCalendar {
 public:
+    static constexpr int minutesOfDay = 24 * 60;
+
     struct Moment {
         long day; // since 1970
         int minute;

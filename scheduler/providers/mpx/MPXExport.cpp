@@ -69,7 +69,7 @@ static int partsOf(const IQXObject& resource) {
 }
 
 std::string MPXExport::unitsText(const IQXObject& resource, int count) const {
-    return form.numberText(double(count) / partsOf(resource));
+    return form.getNotation().numberText(double(count) / partsOf(resource));
 }
 
 // What a whole one costs. The last digits that are left of the division among its parts go.
@@ -82,7 +82,8 @@ void MPXExport::writeResource(const IQXStruct& resource, int units) {
     const int number = numbers[&resource] = ++resourceCount;
     const IQXSlot* slot = project.findSlot(resource, MPXFile::rateSlot);
     const TIValue* unit = resource.findProperty(MPXImport::rateUnitProperty);
-    const std::string rate = form.moneyText(slot ? wholeRate(slot->getValue().asReal(), partsOf(resource)) : 0);
+    const std::string rate =
+        form.getNotation().moneyText(slot ? wholeRate(slot->getValue().asReal(), partsOf(resource)) : 0);
     line("50", number, number, nameOf(resource), unitsText(resource, units),
          rate + (unit ? unit->asString().str() : MPXFile::hourly));
     if (const std::string& calendar = form.getCalendarName(); !calendar.empty())
@@ -139,7 +140,7 @@ void MPXExport::addPredecessor(const IQXJob& job, const IQXJob& predecessor, con
     if (!all.empty()) all += form.getSeparator();
     all += std::to_string(numbers[&predecessor]) + ends;
     if (lag > 0) all += '+';
-    if (lag != 0) all += form.durationText(lag * unit);
+    if (lag != 0) all += form.getNotation().durationText(lag * unit);
 }
 
 // Each job once, below its first parent, those with sub-jobs before the others.
@@ -180,7 +181,7 @@ void MPXExport::writeJob(const IQXJob& job, int level) {
                                    nameOf(job),
                                    countText(latest(job, startSlot)),
                                    countText(latest(job, finishSlot)),
-                                   duration ? form.durationText(*duration * unit) : std::string(),
+                                   duration ? form.getNotation().durationText(*duration * unit) : std::string(),
                                    predecessors[&job],
                                    cell(level)};
     if (hasDates)
@@ -218,7 +219,7 @@ std::optional<int> MPXExport::fixedTime(const IQXJob& job, JobSlot slot) const {
 void MPXExport::writeUsage(const IQXObject* resource, int units) {
     const auto found = numbers.find(resource);
     if (found == numbers.end()) return;
-    const std::string nothing = form.moneyText(0);
+    const std::string nothing = form.getNotation().moneyText(0);
     line("75", found->second, unitsText(*resource, units), "0h", "0h", "0h", "0h", nothing, nothing, nothing, "NA",
          "NA", "0d", found->second);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/providers/mpx/MPXCalendar.h"
+#include "scheduler/providers/mpx/MPXNotation.h"
 
 #include <initializer_list>
 #include <optional>
@@ -9,9 +10,8 @@
 #include <unordered_map>
 #include <vector>
 
-// An MPX file: one record a line, whose first cell tells its kind. This class knows how other planners write them:
-// separators, field lists, numbers, durations and dates as the file's own records state them, and writes them so, too.
-// All times are minutes of working time by the file's calendar.
+// An MPX file: one record a line, whose first cell tells its kind. This class knows how other planners write them: the
+// separator, the code page, the lists of fields and the calendar, by which all times are minutes of working time.
 class MPXFile {
 public:
     enum Kind {
@@ -49,11 +49,7 @@ public:
     static constexpr const char* rateSlot = "standartRate"; // of the resources that come from such files
     static constexpr const char* hourly = "/h";             // behind a rate
 
-    struct Record {
-        int kind;
-        std::vector<std::string> cells; // the kind included
-        const std::string& cell(int index) const;
-    };
+    using Record = MPXRecord;
 
     // Nothing when the text doesn't begin like an MPX file.
     static std::optional<MPXFile> parse(std::string_view bytes);
@@ -70,30 +66,18 @@ public:
     void setName(const std::string& name);
 
     const std::vector<Record>& getRecords() const { return records; }
-    const std::string& getCurrency() const { return currencySymbol; }
+    const MPXNotation& getNotation() const { return notation; }
 
     // A cell of a resource or task record; empty when the file doesn't list the field.
     const std::string& cell(const Record& record, ResourceField field) const;
     const std::string& cell(const Record& record, TaskField field) const;
 
-    double number(std::string_view text) const; // 0 when it doesn't begin with one
-    // "3d", "2 weeks", "4,5eh", "6"; a percentage is part of the base.
-    double minutes(std::string_view text, double percentageBase = 0) const;
-    // Working time from the project's start to a date; nothing for a text that is no date.
+    // Working time from the project's start to a date, and back; nothing for a text that is no date.
     std::optional<double> minutesUntil(std::string_view date) const;
-
-    // The units that durations can be counted in, from the file's own downwards.
-    std::vector<double> getUnits() const;
+    std::string dateText(double minutes, bool isFinish) const;
 
     std::vector<std::string> split(std::string_view line) const;
-
-    // The texts that the functions above read again as the same. Durations stand in the file's own unit where two
-    // digits behind the point are enough.
     std::string line(const std::vector<std::string>& cells) const;
-    std::string durationText(double minutes) const;
-    std::string dateText(double minutes, bool isFinish) const;
-    std::string numberText(double value) const;
-    std::string moneyText(double amount) const;
     const std::string& getCalendarName() const { return calendarName; }
     char getSeparator() const { return separator; }
 
@@ -117,10 +101,6 @@ private:
     void readCalendar();
     void readStart();
     MPXCalendar::Hours readHours(const Record& record, int firstCell) const;
-    int readTime(std::string_view text) const;
-    std::optional<Moment> readDate(std::string_view text) const;
-
-    std::string momentText(const Moment& moment) const;
     void writeStart();
     void setHeader(std::size_t cell, const std::string& text);
 
@@ -128,14 +108,8 @@ private:
     std::vector<std::string> firstLine;
     char separator = ',';
     std::string calendarName;
-    std::string currencySymbol;
-    char thousands = ',';
-    char decimal = '.';
+    MPXNotation notation;
     Places resourcePlaces, taskPlaces;
-    int defaultUnit = 2;
-    double minutesPerDay = 480, minutesPerWeek = 2400;
-    int dateOrder = 0; // month, day and year; day, month and year; year, month and day
-    int defaultTime = 480;
     MPXCalendar workingTime;
     bool dated = false;
 };

@@ -41,7 +41,7 @@ void MPXImport::run() {
     readOrders();
     readOutline();
     readTimes();
-    if (findUnit() < file.minutes("1d")) beginWithWork();
+    if (findUnit() < notation.minutes("1d")) beginWithWork();
 
     // Up to here everything is in minutes.
     const double unit = findUnit();
@@ -68,9 +68,9 @@ IQXClass& MPXImport::createMoneyClass(const TUid& base, const char* descr) {
 void MPXImport::consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXClass& of, const std::string& rate,
                              int parts) {
     IQXSlot& slot = *consumer.getSlots().locate(of.getSlots().getAt(of.getSlots().getCount() - 1)->getID());
-    const std::string& symbol = file.getCurrency();
+    const std::string& symbol = notation.getCurrency();
     const bool hasSymbol = !symbol.empty() && rate.starts_with(symbol);
-    slot.setValue(TIValue(file.number(hasSymbol ? rate.substr(symbol.size()) : rate) / parts));
+    slot.setValue(TIValue(notation.number(hasSymbol ? rate.substr(symbol.size()) : rate) / parts));
     const std::string unit = rate.substr(std::min(rate.find('/'), rate.size()));
     if (unit.size() > 1 && unit != MPXFile::hourly)
         consumer.addProperty(rateUnitProperty, TIValue(textOf(unit), TIValue::ttString));
@@ -105,7 +105,7 @@ void MPXImport::readResources() {
     bool any = false;
     for (const MPXFile::Record& record : file.getRecords()) {
         any |= record.kind == MPXFile::resource;
-        if (record.kind == MPXFile::assignment) assigned[record.cell(1)].insert(file.number(record.cell(2)));
+        if (record.kind == MPXFile::assignment) assigned[record.cell(1)].insert(notation.number(record.cell(2)));
     }
     if (!any) return;
 
@@ -118,7 +118,7 @@ void MPXImport::readResources() {
         if (record.kind != MPXFile::resource) continue;
         Resource made;
         if (const std::string& units = file.cell(record, ResourceField::maxUnits); !units.empty())
-            made.units = file.number(units);
+            made.units = notation.number(units);
         const std::string& id = file.cell(record, ResourceField::id);
         const std::set<double>& parts = assigned[id];
         const bool isShared = hasCapacity(made.units, parts);
@@ -139,11 +139,11 @@ void MPXImport::readResources() {
 // ---- tasks
 
 std::optional<double> MPXImport::duration(const MPXFile::Record& record) const {
-    const double actual = file.minutes(file.cell(record, TaskField::actualDuration));
+    const double actual = notation.minutes(file.cell(record, TaskField::actualDuration));
     if (actual != 0) return actual;
     const std::string& planned = file.cell(record, TaskField::plannedDuration);
     const bool isKnown = planned.find_first_of("0123456789") != planned.npos;
-    return isKnown ? std::optional(file.minutes(planned)) : std::nullopt;
+    return isKnown ? std::optional(notation.minutes(planned)) : std::nullopt;
 }
 
 void MPXImport::readTasks() {
@@ -169,7 +169,7 @@ void MPXImport::readAssignment(const MPXFile::Record& record, IQXJob& job) {
     const auto found = resources.find(record.cell(1));
     if (found == resources.end()) return;
     const Resource& used = found->second;
-    const double units = file.number(record.cell(2));
+    const double units = notation.number(record.cell(2));
     if (used.resource)
         job.attachResource(*used.resource, units == used.units, nullptr, nullptr);
     else
@@ -207,7 +207,7 @@ void MPXImport::readOrders() {
             if (found == taskByID.end()) continue;
             const Task& before = tasks[found->second];
             orders.push_back({before.job, task.job, link.firstSlot, link.secondSlot,
-                              file.minutes(link.lag, before.duration.value_or(0))});
+                              notation.minutes(link.lag, before.duration.value_or(0))});
         }
     }
 }
@@ -246,7 +246,7 @@ void MPXImport::beginWithWork() {
 
 // The coarsest in which all times are whole.
 double MPXImport::findUnit() const {
-    const std::vector<double> units = file.getUnits();
+    const std::vector<double> units = notation.getUnits();
     for (const double unit : units) {
         const auto fits = [unit](double minutes) { return isWhole(minutes / unit); };
         if (std::all_of(times.begin(), times.end(), [&](const Time& time) { return fits(time.minutes); }) &&
@@ -280,7 +280,7 @@ void MPXImport::readOutline() {
     };
     std::vector<Outer> outers;
     for (const Task& task : tasks) {
-        const int level = toInt(file.number(file.cell(*task.record, TaskField::outlineLevel)));
+        const int level = toInt(notation.number(file.cell(*task.record, TaskField::outlineLevel)));
         if (level <= 0 || task.job->isMainJob()) continue;
         while (!outers.empty() && outers.back().level >= level) outers.pop_back();
         if (!outers.empty()) outers.back().job->attachJob(*task.job);

@@ -23,7 +23,7 @@ public:
     static constexpr const char* partsProperty = "ExchangeParts";
 
     MPXImport(MPXFile& file, IQXProject& project, IQXSession& session)
-        : file(file), project(project), session(session) {}
+        : file(file), notation(file.getNotation()), project(project), session(session) {}
     void run();
 
 private:
@@ -71,6 +71,7 @@ private:
     static bool isOuter(const Task& task) { return task.job->isMainJob() || task.job->getJobs().getCount() > 0; }
 
     MPXFile& file;
+    const MPXNotation& notation;
     IQXProject& project;
     IQXSession& session;
     std::unordered_map<std::string, Resource> resources;

@@ -41,12 +41,6 @@ bool isPassword(std::string_view key) {
     return word.find("pwd") != word.npos || word.find("pass") != word.npos;
 }
 
-std::string_view trimmed(std::string_view text) {
-    constexpr std::string_view blanks = " \t\r\n";
-    const std::size_t first = text.find_first_not_of(blanks);
-    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(blanks) - first + 1);
-}
-
 std::string inQuotes(std::string_view text) { return '"' + std::string(text) + '"'; }
 
 // The driver manager would load any library whose path stands in place of a driver's name.
