@@ -60,6 +60,7 @@ QXUITree::QXUITree() {
     connect(&refreshTimer_, &QTimer::timeout, this, [this] { refreshNow(); });
     connect(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { fill(*static_cast<Item*>(item)); });
     addItemCommands();
+    addPrintCommands();
     addPartCommands();
     addSolutionCommands();
 }

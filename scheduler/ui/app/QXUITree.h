@@ -92,6 +92,7 @@ private:
     using Test = std::function<bool(const Selection&)>;
     void onObject(int command, Test enabled, Action run);
     void addItemCommands();
+    void addPrintCommands();
     void addPartCommands();
     void addSolutionCommands();
 

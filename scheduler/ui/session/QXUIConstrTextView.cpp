@@ -31,10 +31,19 @@ QXUIConstrTextView::QXUIConstrTextView() {
         });
 }
 
+// Shown in an empty window, with names of the project.
+static QString exampleFrom(const IQXProject& project) {
+    const auto& jobs = project.getJobs();
+    if (jobs.getCount() < 2) return {};
+    return QStringLiteral("Write what has to hold, for example:\n%1_Start >= %2_Finish + 2;")
+        .arg(nameOf(jobs.getAt(1)), nameOf(jobs.getAt(0)));
+}
+
 void QXUIConstrTextView::OnInitialUpdate() {
     const WindowSubject& subject = getSession()->getSubject();
     auto* shown = dynamic_cast<IQXStatement*>(subject.object);
     if (!shown) return;
+    edit().setPlaceholderText(exampleFrom(*getSession()->getProject()));
     dstring text;
     show(*subject.object, toQString(shown->getModel(text, true)), subject.readOnly && !getSession()->isSearching());
 }

@@ -151,6 +151,7 @@ TEST_F(Keyboard, EnterOpensAScheduleAndControlF4ClosesIt) {
     QTest::keyClick(&tree(), Qt::Key_Return);
     ASSERT_EQ(session.GetFrames().size(), 2u);
     settle();
+    EXPECT_TRUE(app().Query(desktop::FilePrint).enabled) << "what is in front, also from the tree";
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_F4, Qt::ControlModifier);
     EXPECT_EQ(session.GetFrames().size(), 1u);
 }

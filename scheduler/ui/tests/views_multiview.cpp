@@ -14,6 +14,8 @@
 #include <QHeaderView>
 #include <QMenu>
 #include <QMouseEvent>
+#include <QPainter>
+#include <QPrinter>
 #include <QSplitter>
 
 namespace {
@@ -862,4 +864,45 @@ TEST_F(Multiview, TheTimescaleCanBeCoarser) {
     const auto* another = static_cast<QXUIMultiViewFrm*>(session->GetFrames().back());
     ASSERT_NE(another, frame);
     EXPECT_EQ(another->getAxis().unitsPerCell, 24);
+}
+
+// However the pages are cut, each job's time stands on paper once.
+TEST_F(Multiview, TheWholePlanIsPrinted) {
+    constexpr int count = 90, length = 3;
+    for (int i = 0; i < count; ++i)
+        addTimed(("Step" + std::to_string(i)).c_str(), iint(i * length), iint((i + 1) * length), iint(length));
+    project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(count * length)));
+    frame->selectRow(JobsRow, 2);
+    frame->setTimePosition(7);
+    settle();
+    const QImage before = frame->grab().toImage();
+
+    QPrinter printer;
+    printer.setOutputFileName(file("plan.pdf"));
+    printer.setResolution(200);
+    ASSERT_TRUE(table().IsPrintable());
+    const int pages = chart().GetPageCount(printer);
+    EXPECT_GT(pages, 3);
+    double bars = 0, scale = 0;
+    for (int number = 1; number <= pages; ++number) {
+        QImage page(printer.pageRect(QPrinter::DevicePixel).size().toSize(), QImage::Format_RGB32);
+        page.fill(Qt::white);
+        QPainter painter(&page);
+        chart().OnPrint(painter, printer, number);
+        painter.end();
+        int ruler = 0;
+        for (int y = 0; y < page.height(); ++y) {
+            const auto* line = reinterpret_cast<const QRgb*>(page.constScanLine(y));
+            const auto countOf = [&](const QColor& colour) {
+                return std::count(line, line + page.width(), colour.rgb());
+            };
+            bars += double(countOf(barBody));
+            ruler += countOf({255, 255, 128}) > 0;
+        }
+        scale = double(ruler) / frame->getScale().getRulerHeight();
+    }
+    const double cell = frame->getAxis().cellWidth * scale, height = (frame->getRowHeight() - 5) * scale;
+    const double expected = 2 * count * length * cell * height; // the jobs, and the project above them
+    EXPECT_NEAR(bars / expected, 1, 0.04);
+    EXPECT_TRUE(frame->grab().toImage() == before) << "the window stays as it is";
 }

@@ -25,6 +25,7 @@ public:
 
     std::array<QXView*, 2> getPanes(PaneKind kind) const; // left and right
     QXUITableView& getTable(PaneKind kind) const { return *tables_[kind]; }
+    QXUIChartsView& getChart(PaneKind kind) const { return *charts_[kind]; }
     void showInDiagram(IQXObject* object);
     void exchangeInDiagram(const IQXObject* old, IQXObject* now);
 

@@ -107,7 +107,7 @@ IQXObject* QXUIChartsView::getShownObject(int row) const {
 
 void QXUIChartsView::paintRow(QPainter& painter, int row, const QRect& place) {
     if (!getSession() || !getSession()->getProject()) return;
-    if (row == getRows().getSelected()) painter.fillRect(place, getSelectionColor(hasFocus()));
+    if (isSelected(row)) painter.fillRect(place, getSelectionColor(hasFocus()));
     IQXObject* object = getShownObject(row);
     const IQXSession& session = *getSession()->getSession();
     const IQXObject* own = getRows().getObject(row);

@@ -51,6 +51,7 @@ public:
     void setTimePosition(std::int64_t position);
     void scrollCells(int cells) { setTimePosition(getAxis().position + std::int64_t(cells) * getAxis().unitsPerCell); }
     void setAxisWidth(int pixels);
+    std::optional<int> findPlanEnd() const;
     bool isComparing() const { return comparing_; } // a schedule with the project's own values
 
     // Where the mouse is over a chart: x shows in the rulers, y at the diagram's scale; -1: nowhere.
@@ -70,7 +71,6 @@ private:
     void showAdded(const IQXObject& object);
     void forgetProject();
     void resetScale();
-    std::optional<int> findPlanEnd() const;
 
     Listener* listener_ = nullptr;
     ShownObject<IQXSolution> solution_;

@@ -71,6 +71,26 @@ void QXUIRowsView::paintBody(QPainter& painter) {
     }
 }
 
+bool QXUIRowsView::isSelected(int row) const { return !onPaper_ && row == getRows().getSelected(); }
+
+// Paper --------------------------------------------------------------------------------------------------------------
+
+void QXUIRowsView::setOnPaper(bool onPaper) {
+    onPaper_ = onPaper;
+    setPalette(onPaper ? QPalette(Qt::lightGray, Qt::white) : QPalette());
+}
+
+void QXUIRowsView::printRow(QPainter& painter, int row, const QRect& place) {
+    const int top = getRowRect(row).top();
+    painter.save();
+    painter.setClipRect(place);
+    painter.translate(place.left(), place.top() - top);
+    paintRow(painter, row, {0, top, place.width(), place.height()});
+    painter.setPen(getGridColor());
+    painter.drawLine(0, top + place.height() - 1, place.width(), top + place.height() - 1);
+    painter.restore();
+}
+
 // Mouse --------------------------------------------------------------------------------------------------------------
 
 void QXUIRowsView::mousePressEvent(QMouseEvent* event) {

@@ -15,6 +15,10 @@ public:
     void layoutContent() override;
     void onScrolled() override;
 
+    // Paper has its own colours, and nothing on it is selected.
+    virtual void setOnPaper(bool onPaper);
+    void printRow(QPainter& painter, int row, const QRect& place);
+
 protected:
     // The rightmost pane of a row has the vertical scroll bar.
     virtual bool ownsVerticalBar() const = 0;
@@ -23,6 +27,7 @@ protected:
 
     int rowAt(const QPoint& position) const; // -1: none
     QRect getRowRect(int row) const;
+    bool isSelected(int row) const;
     const RowList& getRows() const;
 
     void mousePressEvent(QMouseEvent* event) override;
@@ -37,6 +42,7 @@ private:
     void search(const QString& letter);
 
     QScrollBar* verticalBar_;
+    bool onPaper_ = false;
     QString typed_; // letters in a row
     QElapsedTimer sinceLetter_;
 };

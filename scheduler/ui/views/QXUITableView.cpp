@@ -204,6 +204,33 @@ void QXUITableView::onScrolled() {
     placeEditor();
 }
 
+// Paper --------------------------------------------------------------------------------------------------------------
+
+void QXUITableView::setOnPaper(bool onPaper) {
+    QXUIRowsView::setOnPaper(onPaper);
+    header_->setOffset(onPaper ? 0 : horizontalBar_->value());
+    if (!onPaper) return fitNames();
+    const QScopedValueRollback fitting(fitting_, true);
+    header_->resizeSection(0, measure(0));
+}
+
+int QXUITableView::getWidthOnPaper() const { return namesOnly_ ? getNamesOnPaper() : header_->length(); }
+int QXUITableView::getNamesOnPaper() const { return header_->sectionSize(0); }
+
+void QXUITableView::printTitles(QPainter& painter, const QRect& strip) const {
+    painter.save();
+    painter.setClipRect(strip);
+    painter.fillRect(strip, palette().button());
+    painter.setPen(palette().color(QPalette::ButtonText));
+    for (int column = 0; column < (namesOnly_ ? 1 : getColumnCount()); ++column) {
+        const QRect cell(strip.left() + header_->sectionPosition(column), strip.top(), header_->sectionSize(column),
+                         strip.height());
+        painter.drawText(cell.adjusted(gap, 0, -gap, 0), Qt::AlignVCenter | Qt::TextSingleLine,
+                         titles_->headerData(column, Qt::Horizontal).toString());
+    }
+    painter.restore();
+}
+
 int QXUITableView::columnAt(int x) const { return header_->logicalIndexAt(x); }
 int QXUITableView::getMarkEnd() const { return gap + 12; }
 
@@ -261,7 +288,7 @@ QRect QXUITableView::getTextRect(int row, int column) const {
 
 void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
     const QXUIViewsObject& record = *getRows().getAt(row);
-    const bool selected = row == getRows().getSelected(), focused = hasFocus() || editor_;
+    const bool selected = isSelected(row), focused = hasFocus() || editor_;
     painter.setPen(palette().color(QPalette::Text));
     if (selected) {
         painter.fillRect(place, focused ? palette().highlight() : QBrush(getSelectionColor(false)));

@@ -26,6 +26,10 @@ public:
     bool needsHorizontalBar() const override;
     void layoutContent() override;
     void onScrolled() override;
+    void setOnPaper(bool onPaper) override;
+    int getWidthOnPaper() const;
+    int getNamesOnPaper() const; // their part of it
+    void printTitles(QPainter& painter, const QRect& strip) const;
     void OnUpdate(desktop::View* sender, const desktop::Hint& hint) override;
 
     int getColumnCount() const { return int(slotNames_.size()) + 1; }

@@ -5,6 +5,7 @@
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
+#include "scheduler/ui/views/RowsPrint.h"
 
 #include <QCoreApplication>
 #include <QMouseEvent>
@@ -84,6 +85,18 @@ void QXView::paintEvent(QPaintEvent* event) {
         painter.setClipRect(body);
         paintBody(painter);
     }
+}
+
+// Printing -----------------------------------------------------------------------------------------------------------
+
+static PaneKind rowsOf(PaneKind kind) { return kind == DiagramRow ? ResourcesRow : kind; }
+
+int QXView::GetPageCount(QPrinter& printer) {
+    return IsPrintable() ? RowsPrint(frame_, rowsOf(kind_), printer).countPages() : 0;
+}
+
+void QXView::OnPrint(QPainter& painter, QPrinter& printer, int page) {
+    RowsPrint(frame_, rowsOf(kind_), printer).print(painter, page);
 }
 
 // Cursor marks -------------------------------------------------------------------------------------------------------

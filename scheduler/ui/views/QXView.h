@@ -33,6 +33,11 @@ public:
     // Hints reach the frame once, which tells its panes; only what a pane alone knows is followed there.
     void OnUpdate(desktop::View*, const desktop::Hint&) override {}
 
+    // Prints its row of panes, table and chart; the diagram belongs to the resources.
+    int GetPageCount(QPrinter& printer) override;
+    bool IsPrintable() override { return getSession() && getSession()->getProject(); }
+    void OnPrint(QPainter& painter, QPrinter& printer, int page) override;
+
 protected:
     virtual void paintHeader(QPainter& painter, const QRect& strip);
     virtual void paintBody(QPainter& painter) = 0;
