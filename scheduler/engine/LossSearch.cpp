@@ -20,8 +20,10 @@ LossSearch::LossSearch(const SearchTask& task, const Values& values, const Adopt
 Snapshot LossSearch::GoOn(unsigned work) {
     constexpr double falls = 0.7;
     constexpr long steps = 1000; // a unit
+    constexpr int fewJobs = 14;  // for these, the solver itself soon finds the best schedules
     if (!search_) return nullptr;
     const double least = std::clamp(plan_->jobs / 100.0, 0.1, 3.0); // in large plans the solver finds less
+    if (plan_->jobs <= fewJobs) share_ = least;
     const bool isBetter = search_->Improve(long(work * share_) * steps, 0) && search_->HasSchedule();
     share_ = isBetter ? 1 : std::max(least, falls * share_);
     const Snapshot found = isBetter ? adoption_.Adopt(*plan_, search_->Best(), root_) : nullptr;

@@ -7,10 +7,13 @@ namespace interval {
 static constexpr int stepsPerState = 60;
 static constexpr Value impossible = TimePrices::impossible, fractions = TimePrices::fractions;
 
-CheapSchedules::CheapSchedules(const SmallPlan& plan, const std::vector<TimePrices>& prices, const Refusals& refusals)
+CheapSchedules::CheapSchedules(const SmallPlan& plan, const TimePrices& prices, const Refusals& refusals)
     : plan(plan), prices(prices), refusals(refusals) {
     firstOf.push_back(0);
     for (const int count : plan.counts) firstOf.push_back(firstOf.back() + count);
+    firstCrew.push_back(0);
+    for (const SmallPlan::Task& task : plan.tasks)
+        firstCrew.push_back(firstCrew.back() + static_cast<int>(task.crews.size()));
     for (int time = 0; time < plan.times(); ++time)
         for (int other = 0; other < plan.times(); ++other)
             if (plan.lags[time][other] != SmallPlan::noOrder || plan.lags[other][time] != SmallPlan::noOrder) {
@@ -23,6 +26,7 @@ CheapSchedules::CheapSchedules(const SmallPlan& plan, const std::vector<TimePric
         for (int second = 0; second < plan.size(); ++second)
             if (plan.lags[SmallPlan::startOf(first)][SmallPlan::startOf(second)] > 0) before[second] |= Set{1} << first;
     readGroups();
+    begin();
 }
 
 void CheapSchedules::readGroups() {
@@ -52,16 +56,29 @@ void CheapSchedules::readGroups() {
         }
 }
 
-void CheapSchedules::begin(Value most, std::size_t widest) {
+// ---- rounds
+
+void CheapSchedules::begin() {
+    layers.assign(plan.size(), {});
+    cost = dropped = SmallPlan::impossible;
+}
+
+void CheapSchedules::beginRound(Value most, std::size_t widest, bool arePricesNew) {
     limit = most * fractions;
     width = widest;
     placed = 0;
-    position = 0;
-    leftOut = cost = SmallPlan::impossible;
-    next.clear();
-    known.clear();
-    now.clear();
-    if (const std::optional<State> start = first()) now.push_back(*start);
+    if (Layer& none = layers[0]; none.states.empty()) {
+        if (const std::optional<State> start = first()) {
+            none.states.push_back(*start);
+            none.open.push_back(0);
+            addRoom(*start, none.rooms);
+            wordsOfRoom = none.rooms.size();
+        }
+    } else if (arePricesNew) {
+        for (Layer& layer : layers)
+            for (const int state : layer.open) priceAnew(layer.states[state]);
+    }
+    choose();
 }
 
 // None: no schedule is so cheap.
@@ -71,7 +88,7 @@ std::optional<CheapSchedules::State> CheapSchedules::first() const {
         return {};
     State state{};
     state.undone = (Set{1} << plan.size()) - 1;
-    for (std::size_t i = 0; i < prices.size(); ++i) state.spent[i] = prices[i].ofRules();
+    state.spent = prices.ofRules();
     for (int time = 0; time < plan.times(); ++time)
         state.windows[time] = {static_cast<std::int16_t>(windows[time].first),
                                static_cast<std::int16_t>(windows[time].last)};
@@ -83,15 +100,10 @@ std::vector<SmallPlan::Window> CheapSchedules::cheapWindows() const {
     std::vector<SmallPlan::Window> windows = plan.windows;
     for (int task = 0; task < plan.size(); ++task) {
         SmallPlan::Window start{plan.length, -1}, finish = start;
-        std::array<Value, mostPrices> most{};
-        for (std::size_t i = 0; i < prices.size(); ++i) most[i] = limit - prices[i].leastWithout(task);
-        const auto isCheap = [&](int way, int t) {
-            return prices[0].of(task, way, t) <= most[0] &&
-                   (prices.size() == 1 || prices[1].of(task, way, t) <= most[1]);
-        };
+        const Value most = limit - prices.leastWithout(task);
         for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
             for (int t = 0; t < plan.length; ++t) {
-                if (!isCheap(way, t)) continue;
+                if (prices.of(task, way, t) > most) continue;
                 start.add(t);
                 finish.add(t + plan.tasks[task].ways[way].duration);
             }
@@ -109,69 +121,62 @@ std::vector<SmallPlan::Window> CheapSchedules::cheapWindows() const {
 }
 
 bool CheapSchedules::run(long& work) {
-    while (placed < plan.size()) {
+    for (;;) {
         for (; position < now.size(); ++position) {
             if (work <= 0) return false;
-            expand(now[position], work);
+            const State& state = layers[placed].states[now[position]];
+            if (state.atLeast <= limit) expand(state, work);
         }
-        finishLayer();
+        if (++placed == plan.size()) return true;
+        choose();
     }
-    finish();
-    return true;
 }
 
-void CheapSchedules::finishLayer() {
-    trim();
-    std::swap(now, next);
-    next.clear();
-    known.clear();
+// From where to go on in this layer.
+void CheapSchedules::choose() {
+    const std::vector<State>& states = layers[placed].states;
+    std::vector<int>& open = layers[placed].open;
+    std::erase_if(open, [&](int state) { return states[state].atLeast > limit; });
+    const auto end = open.begin() + static_cast<std::ptrdiff_t>(std::min(width, open.size()));
+    std::nth_element(open.begin(), end, open.end(),
+                     [&](int a, int b) { return states[a].atLeast < states[b].atLeast; });
+    now.assign(open.begin(), end);
+    open.erase(open.begin(), end);
     position = 0;
-    ++placed;
 }
 
-// Keeps only the most promising ways.
-void CheapSchedules::trim() {
-    std::erase_if(next, [](const State& state) { return state.atLeast == impossible; });
-    if (next.size() > width) {
-        const auto end = next.begin() + static_cast<std::ptrdiff_t>(width);
-        std::nth_element(next.begin(), end, next.end(),
-                         [](const State& a, const State& b) { return a.atLeast < b.atLeast; });
-        leftOut = std::min(leftOut, (end->atLeast + fractions - 1) / fractions);
-        next.resize(width);
-    }
-    known.clear();
-    for (int i = 0; i < static_cast<int>(next.size()); ++i) known[next[i].undone].push_back(summary(next[i], i));
+void CheapSchedules::priceAnew(State& state) {
+    if (state.atLeast == impossible) return;
+    state.spent = prices.ofRules() + state.cost * fractions;
+    for (int task = 0; task < plan.size(); ++task)
+        if (!(state.undone >> task & 1)) state.spent += prices.ofRules(task, state.ways[task], state.starts[task]);
+    look(state, there);
+    state.atLeast = restFrom(state, there, state.last).sum;
 }
 
-// Only the ends are still open.
-void CheapSchedules::finish() {
-    for (const State& state : now) {
-        Value sum = state.cost;
-        for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end) {
-            const auto [first, last] = roomOf(state, end);
-            sum += std::max(plan.ends[end].early[first], plan.ends[end].late[last]);
-        }
-        if (sum >= cost) continue;
-        cost = sum;
-        starts.assign(state.starts.begin(), state.starts.begin() + plan.size());
-        ways.assign(state.ways.begin(), state.ways.begin() + plan.size());
-    }
+bool CheapSchedules::hasSeenAll() const {
+    return std::all_of(layers.begin(), layers.end(), [this](const Layer& layer) {
+        return std::all_of(layer.open.begin(), layer.open.end(),
+                           [&](int state) { return layer.states[state].atLeast > limit; });
+    });
+}
+
+Value CheapSchedules::leftOut() const {
+    Value least = impossible;
+    for (const Layer& layer : layers)
+        for (const int state : layer.open) least = std::min(least, layer.states[state].atLeast);
+    return std::min(dropped, least == impossible ? SmallPlan::impossible : ceilOf(least, fractions));
 }
 
 // ---- one task more
 
 void CheapSchedules::expand(const State& state, long& work) {
     const auto isCheap = [&](int task, int way, int start) {
-        std::optional<Rests>& rest = rests[start];
-        if (!rest) {
-            rest = restsFrom(state, start);
-            asked.push_back(start);
-            work -= stepsPerState;
-        }
-        for (std::size_t i = 0; i < prices.size(); ++i)
-            if ((*rest)[i].sum - (*rest)[i].least[task] + prices[i].of(task, way, start) > limit) return false;
-        return true;
+        const Rest& rest = restAt(state, start, work);
+        return rest.sum - rest.least[task] + prices.of(task, way, start) <= limit;
     };
+    look(state, here);
+    const int until = latestStart(state, work);
     for (Set left = state.undone; left != 0; left &= left - 1) {
         const int task = std::countr_zero(left);
         if ((before[task] & state.undone) != 0) continue;
@@ -179,8 +184,8 @@ void CheapSchedules::expand(const State& state, long& work) {
             const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
             const int useful =
                 std::max(latestUseful(state, task, duration), refusals.latestUseful(task, way, state.avoided));
-            int earliest = earliestStart(state, task, crew);
-            int latest = std::min<int>(state.windows[SmallPlan::startOf(task)].last, plan.length - 1);
+            int earliest = here.earliest[firstCrew[task] + crew];
+            int latest = until;
             if (plan.tasks[task].isOpen) {
                 const auto [first, last] = state.windows[SmallPlan::finishOf(task)];
                 earliest = std::max(earliest, first - duration);
@@ -200,6 +205,28 @@ void CheapSchedules::expand(const State& state, long& work) {
     }
     for (const int start : asked) rests[start].reset();
     asked.clear();
+}
+
+const CheapSchedules::Rest& CheapSchedules::restAt(const State& state, int time, long& work) {
+    std::optional<Rest>& rest = rests[time];
+    if (!rest) {
+        rest = restFrom(state, here, time);
+        asked.push_back(time);
+        work -= stepsPerState;
+    }
+    return *rest;
+}
+
+// Of the next task: if none starts by then, some of them come too late, or all together cost too much.
+int CheapSchedules::latestStart(const State& state, long& work) {
+    int cheap = state.last, dear = plan.length;
+    for (Set left = state.undone; left != 0; left &= left - 1)
+        dear = std::min(dear, state.windows[SmallPlan::startOf(std::countr_zero(left))].last + 1);
+    while (dear - cheap > 1) {
+        const int middle = (cheap + dear) / 2;
+        (restAt(state, middle, work).sum <= limit ? cheap : dear) = middle;
+    }
+    return cheap;
 }
 
 // As far as orders and people let it; other tasks may have started since.
@@ -239,8 +266,7 @@ void CheapSchedules::place(const State& from, int task, int way, int start, long
     state.last = state.starts[task] = static_cast<std::int16_t>(start);
     state.ways[task] = static_cast<std::int16_t>(way);
     state.cost += costs[start];
-    for (std::size_t i = 0; i < prices.size(); ++i)
-        state.spent[i] += costs[start] * fractions + prices[i].ofRules(task, way, start);
+    state.spent += costs[start] * fractions + prices.ofRules(task, way, start);
     for (const auto& [kind, count] : plan.tasks[task].crews[crew]) {
         const auto begin = state.free.begin() + firstOf[kind], end = state.free.begin() + firstOf[kind + 1];
         const auto busy = std::upper_bound(begin, end, static_cast<std::int16_t>(start));
@@ -249,8 +275,24 @@ void CheapSchedules::place(const State& from, int task, int way, int start, long
     }
     state.avoided |= refusals.avoidedBy(task, way, start);
     if (refusals.hasHappened(task, state.avoided, state.undone) || !narrow(state, task, finish)) return;
-    state.atLeast = leastOf(state);
+    if (state.undone == 0) return complete(state);
+    look(state, there);
+    state.atLeast = restFrom(state, there, state.last).sum;
     if (state.atLeast <= limit) keep(state, work);
+}
+
+// Only the ends are still open.
+void CheapSchedules::complete(const State& state) {
+    Value sum = state.cost;
+    for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end) {
+        const auto [first, last] = roomOf(state, end);
+        sum += std::max(plan.ends[end].early[first], plan.ends[end].late[last]);
+    }
+    if (sum >= cost) return;
+    cost = sum;
+    starts.assign(state.starts.begin(), state.starts.begin() + plan.size());
+    ways.assign(state.ways.begin(), state.ways.begin() + plan.size());
+    limit = std::min(limit, (cost - 1) * fractions);
 }
 
 // False: some time has no room left.
@@ -275,52 +317,61 @@ bool CheapSchedules::narrow(State& state, int task, int finish) const {
 
 // ---- what is left costs at least
 
-CheapSchedules::Rests CheapSchedules::restsFrom(const State& state, int time) const {
-    Rests rests;
-    for (std::size_t i = 0; i < prices.size(); ++i) {
-        rests[i].sum = state.spent[i];
-        rests[i].least.fill(impossible);
-        for (int kind = 0; kind < static_cast<int>(plan.counts.size()); ++kind)
-            for (int person = firstOf[kind]; person < firstOf[kind + 1]; ++person)
-                rests[i].sum -= prices[i].ofTime(kind, std::max<int>(state.free[person], time));
-    }
+void CheapSchedules::look(const State& state, View& view) const {
+    view.earliest.resize(firstCrew.back());
     for (Set left = state.undone; left != 0; left &= left - 1) {
         const int task = std::countr_zero(left);
-        for (int crew = 0; crew < static_cast<int>(plan.tasks[task].crews.size()); ++crew) {
-            const int start = std::max(earliestStart(state, task, crew), time);
-            for (std::size_t i = 0; i < prices.size(); ++i)
-                rests[i].least[task] = std::min(rests[i].least[task], prices[i].from(task, crew, start));
-        }
-        for (std::size_t i = 0; i < prices.size(); ++i) rests[i].sum += rests[i].least[task];
+        for (int crew = 0; crew < static_cast<int>(plan.tasks[task].crews.size()); ++crew)
+            view.earliest[firstCrew[task] + crew] = static_cast<std::int16_t>(earliestStart(state, task, crew));
+    }
+    view.rooms.clear();
+    for (int end = 0; end < static_cast<int>(groups.size()); ++end) view.rooms.push_back(roomOf(state, end));
+    view.free.clear();
+    for (int limit = 0; limit < static_cast<int>(prices.limits().size()); ++limit) {
+        const auto& [kinds, people, together] = prices.limits()[limit];
+        std::array<int, SmallPlan::mostPeople> free;
+        int count = 0;
+        for (Set left = kinds; left != 0; left &= left - 1)
+            for (int i = firstOf[std::countr_zero(left)]; i < firstOf[std::countr_zero(left) + 1]; ++i)
+                free[count++] = state.free[i];
+        if (together > 1) std::sort(free.begin(), free.begin() + count);
+        for (int i = together - 1; i < count; i += together) view.free.push_back({limit, free[i]});
+    }
+}
+
+CheapSchedules::Rest CheapSchedules::restFrom(const State& state, const View& view, int time) const {
+    Rest rest;
+    rest.sum = state.spent;
+    for (const auto& [limit, free] : view.free) rest.sum -= prices.ofTime(limit, std::max(free, time));
+    for (Set left = state.undone; left != 0; left &= left - 1) {
+        const int task = std::countr_zero(left);
+        Value least = impossible;
+        for (int crew = 0; crew < static_cast<int>(plan.tasks[task].crews.size()); ++crew)
+            least =
+                std::min(least, prices.from(task, crew, std::max<int>(view.earliest[firstCrew[task] + crew], time)));
+        rest.least[task] = least;
+        rest.sum += least;
     }
     for (int end = 0; end < static_cast<int>(groups.size()); ++end) {
-        const Window room = roomOf(state, end);
+        const Window room = view.rooms[end];
         const std::vector<int>& tasks = plan.ends[end].tasks;
         const auto isUndone = [&](int task) { return (state.undone >> task & 1) != 0; };
-        const bool isAhead = !tasks.empty() && std::all_of(tasks.begin(), tasks.end(), isUndone);
-        for (std::size_t i = 0; i < prices.size(); ++i) {
-            rests[i].sum += prices[i].ofEnd(end, room.first, room.last);
-            if (isAhead) addPhase(prices[i], end, room, time, rests[i]);
-        }
+        rest.sum += prices.ofEnd(end, room.first, room.last);
+        if (!tasks.empty() && std::all_of(tasks.begin(), tasks.end(), isUndone)) addPhase(end, room, time, rest);
     }
-    return rests;
+    return rest;
 }
 
 // None of its tasks has started yet. With them, the end may cost more than each by itself. And who starts now fixes it.
-void CheapSchedules::addPhase(const TimePrices& own, int end, Window room, int time, Rest& rest) const {
+void CheapSchedules::addPhase(int end, Window room, int time, Rest& rest) const {
     const std::vector<int>& tasks = plan.ends[end].tasks;
     const int now = std::min<int>(time, room.last);
-    const Value alone = own.ofEnd(end, room.first, room.last);
+    const Value alone = prices.ofEnd(end, room.first, room.last);
     Value sum = alone;
     for (const int task : tasks) sum += rest.least[task];
-    const Value more = std::max<Value>(own.ofPhase(end, now) - sum, 0);
+    const Value more = std::max<Value>(prices.ofPhase(end, now) - sum, 0);
     rest.sum += more;
-    for (const int task : tasks) rest.least[task] += alone + more - own.ofEnd(end, now, now);
-}
-
-Value CheapSchedules::leastOf(const State& state) const {
-    const Rests rests = restsFrom(state, state.last);
-    return prices.size() == 1 ? rests[0].sum : std::max(rests[0].sum, rests[1].sum);
+    for (const int task : tasks) rest.least[task] += alone + more - prices.ofEnd(end, now, now);
 }
 
 // When it can be. The first or last of some tasks is no other time than theirs.
@@ -375,44 +426,60 @@ Value CheapSchedules::dearerBy(const SmallPlan::End& end, Window own, Window oth
 }
 
 // Whatever b still can do, a can do for no more.
-bool CheapSchedules::covers(const State& a, const State& b) const {
-    if (a.cost > b.cost || (b.avoided & ~a.avoided) != 0) return false;
-    for (int i = 0; i < firstOf.back(); ++i)
-        if (a.freeFrom(i) > b.freeFrom(i)) return false;
-    Value cost = a.cost;
-    for (const int time : tied) {
-        const Window mine = a.windows[time], other = b.windows[time];
-        if (time >= 2 * plan.size()) {
-            cost += dearerBy(plan.ends[time - 2 * plan.size()], mine, other);
-            continue;
-        }
-        if (!(b.undone >> (time / 2) & 1)) continue;
-        if (mine.first > std::max(other.first, b.last) || mine.last < other.last) return false;
-    }
-    return cost <= b.cost;
+bool CheapSchedules::covers(const Layer& layer, int a, int b) const {
+    const Times *mine = &layer.rooms[a * wordsOfRoom], *others = &layer.rooms[b * wordsOfRoom];
+    for (std::size_t i = 0; i < wordsOfRoom; ++i)
+        if (!areNoLater(mine[i], others[i])) return false;
+    const State &own = layer.states[a], &other = layer.states[b];
+    if ((other.avoided & ~own.avoided) != 0) return false;
+    Value cost = own.cost;
+    for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end)
+        cost += dearerBy(plan.ends[end], own.windows[plan.timeOf(end)], other.windows[plan.timeOf(end)]);
+    return cost <= other.cost;
 }
 
-CheapSchedules::Known CheapSchedules::summary(const State& state, int place) const {
-    int busy = 0;
-    for (int i = 0; i < firstOf.back(); ++i) busy += state.freeFrom(i);
-    return {state.cost, busy, place};
+// From when on everybody is free, and when each time can be that is tied to others.
+void CheapSchedules::addRoom(const State& state, std::vector<Times>& rooms) const {
+    int count = 0;
+    rooms.push_back(0);
+    const auto add = [&](int time) {
+        if (count > 0 && count % timesInWord == 0) rooms.push_back(0);
+        rooms.back() |= static_cast<Times>(time) << count++ % timesInWord * bitsOfTime;
+    };
+    for (int i = 0; i < firstOf.back(); ++i) add(state.freeFrom(i));
+    for (const int time : tied) {
+        if (time >= 2 * plan.size()) break; // an end has its price
+        const bool isOpen = state.undone >> (time / 2) & 1;
+        const auto [first, last] = state.windows[time];
+        add(isOpen ? std::max(first, state.last) : 0);
+        add(isOpen ? plan.length - last : 0);
+    }
 }
 
 void CheapSchedules::keep(const State& state, long& work) {
-    constexpr std::size_t timesWidth = 2, few = 1000;
-    if (next.size() > timesWidth * width + few) trim();
-    std::vector<Known>& same = known[state.undone];
+    constexpr std::size_t most = 30'000;
+    Layer& layer = layers[placed + 1];
+    std::vector<Known>& same = layer.known[state.undone];
+    const int place = static_cast<int>(layer.states.size());
+    addRoom(state, layer.rooms);
+    const Known own{state.cost, layer.rooms[place * wordsOfRoom], place};
+    layer.states.push_back(state);
     work -= static_cast<long>(same.size()) / 2;
-    const Known own = summary(state, static_cast<int>(next.size()));
-    for (const Known& other : same)
-        if (other.mayCover(own) && covers(next[other.place], state)) return;
+    const auto isBetter = [&](const Known& other) { return other.mayCover(own) && covers(layer, other.place, place); };
+    const bool isFull = layer.states.size() > most;
+    if (isFull || std::any_of(same.begin(), same.end(), isBetter)) {
+        if (isFull) dropped = std::min(dropped, ceilOf(state.atLeast, fractions));
+        layer.states.pop_back();
+        layer.rooms.resize(place * wordsOfRoom);
+        return;
+    }
     std::erase_if(same, [&](const Known& other) {
-        const bool isWorse = own.mayCover(other) && covers(state, next[other.place]);
-        if (isWorse) next[other.place].atLeast = impossible;
+        const bool isWorse = own.mayCover(other) && covers(layer, place, other.place);
+        if (isWorse) layer.states[other.place].atLeast = impossible;
         return isWorse;
     });
     same.push_back(own);
-    next.push_back(state);
+    layer.open.push_back(place);
 }
 
 } // namespace interval

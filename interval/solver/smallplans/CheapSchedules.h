@@ -12,23 +12,27 @@
 // and R. M. Karp did it). So does none that would cost too much with all that is left, says the least price of it.
 // Nor does a task start later than it could without gaining by it.
 //
-// Of each number of tasks only so many ways are kept, the most promising ones. If no more were found, it has seen all.
+// It goes in rounds. Each takes the most promising ways to place one task, then two, and so on, and goes on from these:
+// so the first rounds soon find good schedules. The last one leaves nothing to go on from: then it has seen all.
 namespace interval {
 
 class CheapSchedules {
 public:
-    static constexpr std::size_t mostPrices = 2;
-    // The highest of the bounds that different prices give counts.
-    CheapSchedules(const SmallPlan& plan, const std::vector<TimePrices>& prices, const Refusals& refusals);
+    CheapSchedules(const SmallPlan& plan, const TimePrices& prices, const Refusals& refusals);
 
-    void begin(Value limit, std::size_t width);
+    void begin(); // anew
+    // The next round: it goes on from so many ways to place each number of tasks. The limit never rises. Prices may be
+    // better than in the last round.
+    void beginRound(Value limit, std::size_t width, bool arePricesNew);
     // False: paused, as the work is done. Takes off what it used.
     bool run(long& work);
 
-    // After the run; impossible: there is none.
-    Value cost = 0;
+    // The cheapest schedule since the beginning; impossible: there is none.
+    Value cost = SmallPlan::impossible;
     std::vector<int> starts, ways;
-    Value leftOut = 0; // at least so much cost those that were not looked at
+    bool hasSeenAll() const;
+    Value leftOut() const;         // at least so much cost those that it hasn't seen
+    void end() { layers.clear(); } // no further round: this gives back the memory
 
 private:
     using Set = std::uint32_t; // of tasks, a bit each
@@ -44,8 +48,8 @@ private:
         std::array<std::int16_t, SmallPlan::mostTasks> starts, ways;
         Refusals::Set avoided;
         Value cost;
-        std::array<Value, mostPrices> spent; // the same with the prices of orders
-        Value atLeast;                       // with all that is left; in fractions
+        Value spent;   // the same with the prices of orders
+        Value atLeast; // with all that is left; in fractions
 
         int freeFrom(int person) const { return std::max(free[person], last); } // for a further task
     };
@@ -64,51 +68,77 @@ private:
         Set before = 0, after = 0;          // tasks that the end is no earlier or no later than
     };
 
-    const SmallPlan& plan;
-    const std::vector<TimePrices>& prices;
-    const Refusals& refusals;
-    std::vector<int> firstOf;  // by kind: the place of its people
-    std::vector<int> tied;     // times in some order
-    std::vector<Set> before;   // by task: those that start earlier in any case
-    std::vector<Group> groups; // by end
-
-    Value limit = 0; // in fractions
-    std::size_t width = 0;
-    int placed = 0;
-    std::vector<State> now, next;
-    std::size_t position = 0;
-    struct Known {
+    // Times in words, so that four are compared at once.
+    using Times = std::uint64_t;
+    static constexpr int timesInWord = 4, bitsOfTime = 16;
+    static bool areNoLater(Times a, Times b) {
+        constexpr Times highest = 0x8000'8000'8000'8000; // bit of each; no time has it
+        return (((b | highest) - a) & highest) == highest;
+    }
+    struct Known { // tells of most states at once that they don't cover another one
         Value cost;
-        int busy;  // how long all people together
-        int place; // in `next`
+        Times free; // from when on the first four people are
+        int place;  // in its layer
 
-        bool mayCover(const Known& other) const { return cost <= other.cost && busy <= other.busy; }
+        bool mayCover(const Known& other) const { return cost <= other.cost && areNoLater(free, other.free); }
     };
-    std::unordered_map<Set, std::vector<Known>> known;
-    using Rests = std::array<Rest, mostPrices>; // by prices
-    std::vector<std::optional<Rests>> rests;    // of the present state, by time; only those that were asked for
-    std::vector<int> asked;                     // these times
+    struct Layer { // all ways to place so many tasks
+        std::vector<State> states;
+        std::vector<Times> rooms; // of each state, word by word: the earlier, the more can still be done
+        std::vector<int> open;    // states from which it has yet to go on
+        std::unordered_map<Set, std::vector<Known>> known; // those that no other one covers, by what is undone
+    };
+    // What can be said of a state before it is known when the next task starts.
+    struct View {
+        std::vector<std::int16_t> earliest;    // start, by crew of each task
+        std::vector<Window> rooms;             // by end
+        std::vector<std::pair<int, int>> free; // limit of the prices, and from when on somebody is free for it
+    };
 
+    const SmallPlan& plan;
+    const TimePrices& prices;
+    const Refusals& refusals;
+    std::vector<int> firstOf;   // by kind: the place of its people
+    std::vector<int> firstCrew; // by task
+    std::vector<int> tied;      // times in some order
+    std::vector<Set> before;    // by task: those that start earlier in any case
+    std::vector<Group> groups;  // by end
+
+    Value limit = 0; // in fractions; cheaper than the cheapest schedule
+    std::vector<Layer> layers;
+    std::size_t wordsOfRoom = 0;
+    Value dropped = SmallPlan::impossible; // there was no room for states that cost so much at least
+
+    std::size_t width = 0; // of the present round
+    int placed = 0;        // tasks, in the present layer
+    std::vector<int> now;  // states there from which the round goes on
+    std::size_t position = 0;
+    View here, there;                       // of the present state, and of one with a task more
+    std::vector<std::optional<Rest>> rests; // of the present state, by time; only those that were asked for
+    std::vector<int> asked;                 // these times
+
+    void readGroups();
     std::optional<State> first() const;
     std::vector<SmallPlan::Window> cheapWindows() const;
-    void readGroups();
+    void choose();
+    void priceAnew(State& state);
     void expand(const State& state, long& work);
+    const Rest& restAt(const State& state, int time, long& work);
+    int latestStart(const State& state, long& work);
     void place(const State& state, int task, int way, int start, long& work);
     bool narrow(State& state, int task, int finish) const;
+    void complete(const State& state);
     int earliestStart(const State& state, int task, int crew) const;
     int latestUseful(const State& state, int task, int duration) const;
     Window roomOf(const State& state, int end) const;
     int earliestEnd(const State& state, int end) const;
-    Rests restsFrom(const State& state, int time) const;
-    void addPhase(const TimePrices& own, int end, Window room, int time, Rest& rest) const;
-    Value leastOf(const State& state) const;
+    void look(const State& state, View& view) const;
+    Rest restFrom(const State& state, const View& view, int time) const;
+    void addPhase(int end, Window room, int time, Rest& rest) const;
     static Value dearerBy(const SmallPlan::End& end, Window own, Window other);
-    bool covers(const State& a, const State& b) const;
-    Known summary(const State& state, int place) const;
+    bool covers(const Layer& layer, int a, int b) const;
+    void addRoom(const State& state, std::vector<Times>& rooms) const;
     void keep(const State& state, long& work);
-    void finishLayer();
-    void trim();
-    void finish();
 };
 
 } // namespace interval

@@ -4,7 +4,7 @@
 namespace interval {
 
 namespace {
-constexpr std::size_t narrowest = 10, widest = 50'000, growth = 4;
+constexpr std::size_t narrowest = 10, growth = 4;
 
 // What a plan adds up: its objective, and goals that were reached before and have to stay as good. These need no rule
 // of their own: to fall behind in one costs more than all else can gain.
@@ -71,38 +71,27 @@ SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective, Value reache
       reached(reached),
       elsewhere(opposites(within)),
       refusals(plan),
+      prices(plan, refusals),
       schedules(plan, prices, refusals),
-      width(narrowest) {
-    prices.emplace_back(plan, refusals, TimePrices::Orders::all);
-    if (!plan.ends.empty()) prices.emplace_back(plan, refusals, TimePrices::Orders::betweenTasks);
-}
+      width(narrowest) {}
 
 bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found) {
     constexpr long atOnce = 1'000'000; // then it is asked whether the search is stopped
     const Value cheapest = plan.costOf(best + reached);
     const Value most = std::min(cheapest, refused) - 1;
     const long before = work;
-    while (!isDone && proven <= most && work > 0 && !core.stopped()) {
-        if (!isRunning) {
-            for (TimePrices& own : prices) {
-                long left = atOnce;
-                own.improve(most, left);
-                work -= atOnce - left;
-            }
-            limit = most;
-            schedules.begin(limit, width);
-            isRunning = true;
-        }
+    while (!isDone && proven <= most && schedules.cost > most && work > 0 && !core.stopped()) {
+        if (!isRunning) beginRound(most, work);
         const long granted = std::min(work, atOnce);
         long left = granted;
-        const bool isOver = schedules.run(left);
+        if (schedules.run(left)) endRound();
         work -= granted - left;
-        if (!isOver || !endRound()) continue;
-        found = plan.valuesOf(schedules.starts, schedules.ways);
-        break;
     }
     spent += before - work;
-    if (!found.empty()) return true;
+    if (schedules.cost <= most) {
+        found = plan.valuesOf(schedules.starts, schedules.ways);
+        return true;
+    }
     isDone = isDone || proven > most;
     if (isDone && work > 0 && proven < cheapest && restricted > cheapest) restrict(core, best);
     return false;
@@ -124,17 +113,33 @@ bool SmallPlanSearch::avoid(const std::function<Literals(const Literals&)>& exha
     }
     validBelow = std::min(validBelow, below);
     width = std::max(width / growth, narrowest);
-    isDone = false;
+    schedules.begin();
+    isRunning = isDone = hasBestPrices = false;
     return true;
 }
 
-// True: a cheaper schedule was found.
-bool SmallPlanSearch::endRound() {
+void SmallPlanSearch::beginRound(Value most, long& work) {
+    constexpr long longest = 1'000'000;
+    constexpr Value noticeable = 50; // a share of what is missing
+    const bool hadBestPrices = hasBestPrices;
+    if (!hadBestPrices) {
+        const Value before = prices.least();
+        long left = longest;
+        prices.improve(most, left);
+        work -= longest - left;
+        hasBestPrices = prices.least() - before < (most * TimePrices::fractions - before) / noticeable;
+    }
+    limit = most;
+    schedules.beginRound(limit, width, !hadBestPrices);
+    isRunning = true;
+}
+
+void SmallPlanSearch::endRound() {
     isRunning = false;
-    proven = std::max(proven, std::min({schedules.cost, schedules.leftOut, limit + 1}));
+    proven = std::max(proven, std::min({schedules.cost, schedules.leftOut(), limit + 1}));
+    isDone = schedules.hasSeenAll();
+    if (isDone) schedules.end();
     width *= growth;
-    isDone = width > widest;
-    return schedules.cost <= limit;
 }
 
 // The best solution is for the tree to find. It need not look at starts that no schedule has which costs less than the
@@ -146,10 +151,10 @@ void SmallPlanSearch::restrict(Core& core, Value best) {
     unless.push_back(atLeast(objective, best));
     for (int task = 0; task < plan.size(); ++task) {
         std::vector<char> possible(plan.length);
-        const Value others = prices[0].leastWithout(task);
+        const Value others = prices.leastWithout(task);
         for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
             for (int start = 0; start < plan.length; ++start)
-                if (others + prices[0].of(task, way, start) <= limitOfCost) possible[start] = true;
+                if (others + prices.of(task, way, start) <= limitOfCost) possible[start] = true;
         plan.restrict(core, task, possible, unless);
     }
 }

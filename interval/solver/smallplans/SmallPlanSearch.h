@@ -4,9 +4,8 @@
 
 // Solves small plans whose objective adds up costs: distances from wished dates, finishes, who works.
 //
-// Goes through the schedules that are cheaper than the best one in rounds. The first keep few ways at a time, and soon
-// find good schedules; then the prices are made better, and the next round keeps more. A round that left nothing out is
-// the proof.
+// Goes through the schedules that are cheaper than the best one in rounds. The first take few ways at a time, and soon
+// find good schedules; between them the prices are made better. The round after which nothing is left is the proof.
 //
 // The model may know more than the plan, and refuse a schedule. Where it tells why, the search goes on without all like
 // it; the rest is for the tree search, which starts from the bound.
@@ -35,8 +34,8 @@ private:
     const SmallPlan plan;
     const Value reached;      // what earlier goals cost, which the plan adds up, too
     const Literals elsewhere; // one of these holds where all this doesn't count
-    std::vector<TimePrices> prices;
     Refusals refusals;
+    TimePrices prices;
     Value validBelow = valueLimit; // of the objective: these hold there
     CheapSchedules schedules;
 
@@ -46,12 +45,14 @@ private:
     std::size_t width;                        // of the present round
     Value limit = 0;                          // the same
     bool isRunning = false, isDone = false;
+    bool hasBestPrices = false; // more work on them gained little
 
     long spent = 0; // work
     // How much of it before the tree may try, too: little when the model refuses schedules that the plan allows.
     long patience() const { return refused == SmallPlan::impossible && refusals.size() == 0 ? 30'000'000 : 4'000'000; }
 
-    bool endRound();
+    void beginRound(Value most, long& work);
+    void endRound();
     void restrict(Core& core, Value best);
 };
 

@@ -1,15 +1,14 @@
 #include "interval/solver/smallplans/TimePrices.h"
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace interval {
 
-TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals, Orders which)
+TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
     : plan(plan),
       refusals(refusals),
-      orders(plan.orders),
-      prices(plan.counts.size(), std::vector<Value>(plan.length + 1)),
-      timeLeft(prices),
+      orderPrices(plan.orders.size(), std::vector<Value>(plan.length + 1)),
       at(plan.size()),
       later(plan.size()),
       ends(plan.ends.size()),
@@ -17,11 +16,9 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals, Orders w
       lowest(plan.size()),
       chosen(plan.size()),
       endTimes(plan.ends.size()) {
-    const auto isOfEnd = [&](const SmallPlan::Order& order) {
-        return std::max(order.first, order.second) >= 2 * plan.size();
-    };
-    if (which == Orders::betweenTasks) std::erase_if(orders, isOfEnd);
-    rulePrices.resize(orders.size());
+    findLimits();
+    prices.assign(itsLimits.size(), std::vector<Value>(plan.length + 1));
+    timeLeft = prices;
     for (int i = 0; i < plan.size(); ++i) {
         at[i].resize(plan.tasks[i].ways.size());
         later[i].resize(plan.tasks[i].crews.size());
@@ -29,33 +26,70 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals, Orders w
     fill();
 }
 
+void TimePrices::findLimits() {
+    constexpr int mostKinds = 5; // more people seldom keep each other from working in pairs
+    const int kinds = static_cast<int>(plan.counts.size());
+    for (int kind = 0; kind < kinds; ++kind) itsLimits.push_back({std::uint32_t{1} << kind, plan.counts[kind], 1});
+    const auto isPair = [](const std::vector<Need>& crew) {
+        return std::accumulate(crew.begin(), crew.end(), 0, [](int sum, Need need) { return sum + need.count; }) > 1;
+    };
+    const bool hasPairs = std::any_of(plan.tasks.begin(), plan.tasks.end(), [&](const SmallPlan::Task& task) {
+        return std::any_of(task.crews.begin(), task.crews.end(), isPair);
+    });
+    for (std::uint32_t some = 1; hasPairs && kinds <= mostKinds && some < std::uint32_t{1} << kinds; ++some) {
+        int people = 0;
+        for (int kind = 0; kind < kinds; ++kind) people += some >> kind & 1 ? plan.counts[kind] : 0;
+        if (people > 1 && people % 2 == 1) itsLimits.push_back({some, people, 2});
+    }
+    for (const SmallPlan::Task& task : plan.tasks) {
+        uses.emplace_back();
+        for (const std::vector<Need>& crew : task.crews) uses.back().push_back(usesOf(crew));
+    }
+}
+
+std::vector<Need> TimePrices::usesOf(const std::vector<Need>& crew) const {
+    std::vector<Need> used;
+    for (int i = 0; i < static_cast<int>(itsLimits.size()); ++i) {
+        int people = 0;
+        for (const Need& need : crew) people += itsLimits[i].kinds >> need.kind & 1 ? need.count : 0;
+        if (people >= itsLimits[i].together) used.push_back({i, people / itsLimits[i].together});
+    }
+    return used;
+}
+
 // ---- the sum
 
 void TimePrices::fill() {
-    slopes.assign(plan.times(), 0);
+    fillOrders();
     rulesAlone = 0;
-    for (std::size_t i = 0; i < orders.size(); ++i) {
-        const auto& [first, second, lag] = orders[i];
-        slopes[first] += rulePrices[i];
-        slopes[second] -= rulePrices[i];
-        rulesAlone += rulePrices[i] * lag;
-    }
-    for (std::size_t i = orders.size(); i < rulePrices.size(); ++i)
-        rulesAlone -= rulePrices[i] * (refusals.tasksOf(static_cast<int>(i - orders.size())) - 1);
+    for (std::size_t i = 0; i < rulePrices.size(); ++i)
+        rulesAlone -= rulePrices[i] * (refusals.tasksOf(static_cast<int>(i)) - 1);
     total = rulesAlone;
-    for (std::size_t kind = 0; kind < prices.size(); ++kind) {
-        for (int t = plan.length; t-- > 0;) timeLeft[kind][t] = timeLeft[kind][t + 1] + prices[kind][t];
-        total -= plan.counts[kind] * timeLeft[kind][0];
+    for (std::size_t i = 0; i < prices.size(); ++i) {
+        for (int t = plan.length; t-- > 0;) timeLeft[i][t] = timeLeft[i][t + 1] + prices[i][t];
+        total -= itsLimits[i].count() * timeLeft[i][0];
     }
     for (int task = 0; task < plan.size(); ++task) fillTask(task);
     for (int end = 0; end < static_cast<int>(ends.size()); ++end) fillEnd(end);
 }
 
+// At each moment, the second pays if it has come, and the first gets as much if it has been for long enough.
+void TimePrices::fillOrders() {
+    ordersAt.assign(plan.times(), std::vector<Value>(plan.length + 1));
+    std::vector<Value> left(plan.length + 1);
+    for (std::size_t i = 0; i < plan.orders.size(); ++i) {
+        const auto& [first, second, lag] = plan.orders[i];
+        for (int t = plan.length; t-- > 0;) left[t] = left[t + 1] + orderPrices[i][t];
+        for (int t = 0; t <= plan.length; ++t) ordersAt[second][t] += left[t];
+        for (int t = 0; t <= plan.length; ++t) ordersAt[first][t] -= left[std::clamp(t + lag, 0, plan.length)];
+    }
+}
+
 Value TimePrices::ofRules(int task, int way, int start) const {
     const int finish = start + plan.tasks[task].ways[way].duration;
-    Value sum = slopes[SmallPlan::startOf(task)] * start + slopes[SmallPlan::finishOf(task)] * finish;
+    Value sum = ordersAt[SmallPlan::startOf(task)][start] + ordersAt[SmallPlan::finishOf(task)][finish];
     for (Refusals::Set left = refusals.metBy(task, way, start); left != 0; left &= left - 1)
-        sum += rulePrices[orders.size() + std::countr_zero(left)];
+        sum += rulePrices[std::countr_zero(left)];
     return sum;
 }
 
@@ -72,8 +106,8 @@ void TimePrices::fillTask(int task) {
         for (int t = first; t <= std::min(last, plan.length - 1); ++t) {
             if (costs[t] == SmallPlan::impossible) continue;
             Value cost = costs[t] * fractions + ofRules(task, way, t);
-            for (const Need& need : plan.tasks[task].crews[crew])
-                cost += need.count * (timeLeft[need.kind][t] - timeLeft[need.kind][t + duration]);
+            for (const auto& [limit, count] : uses[task][crew])
+                cost += count * (timeLeft[limit][t] - timeLeft[limit][t + duration]);
             own[t] = cost;
             least[t] = std::min(least[t], cost);
             cheapest[task][t] = std::min(cheapest[task][t], cost);
@@ -97,7 +131,7 @@ void TimePrices::fillEnd(int end) {
     for (int t = first; t <= last; ++t) {
         const Value cost = std::max(early[t], late[t]);
         if (cost == SmallPlan::impossible) continue;
-        later[t] = cost * fractions + slopes[time] * t;
+        later[t] = cost * fractions + ordersAt[time][t];
         if (later[t] < later[endTimes[end]]) endTimes[end] = t;
     }
     total += later[endTimes[end]];
@@ -129,7 +163,7 @@ void TimePrices::fillPhase(int end) {
         }
         least[t] = least[t + 1];
         if (t > last || std::max(early[t], late[t]) == SmallPlan::impossible) continue;
-        const Value cost = sum + loss + std::max(early[t], late[t]) * fractions + slopes[time] * t;
+        const Value cost = sum + loss + std::max(early[t], late[t]) * fractions + ordersAt[time][t];
         if (cost >= least[t]) continue;
         least[t] = cost;
         best = starts;
@@ -164,7 +198,7 @@ Value TimePrices::leastWithout(int task) const {
 long TimePrices::stepsOfFill() const {
     long ways = 0;
     for (const auto& own : at) ways += static_cast<long>(own.size());
-    return 10 + (ways + static_cast<long>(ends.size() + prices.size())) * plan.length / 4;
+    return 10 + (ways + static_cast<long>(ends.size() + prices.size() + plan.orders.size())) * plan.length / 4;
 }
 
 // ---- better prices
@@ -173,10 +207,12 @@ void TimePrices::improve(Value towards, long& work) {
     constexpr int mostRounds = 300, patient = 6;
     constexpr double shortest = 0.02, noticeable = 0.005;
     const Value goal = towards * fractions;
-    rulePrices.resize(orders.size() + refusals.size());
+    rulePrices.resize(refusals.size());
     Direction direction{std::vector(prices.size(), std::vector<double>(plan.length)),
+                        std::vector(plan.orders.size(), std::vector<double>(plan.length)),
                         std::vector<double>(rulePrices.size())};
     auto bestPrices = prices;
+    auto bestOrderPrices = orderPrices;
     auto bestRulePrices = rulePrices;
     Value best = total;
     double stride = 1;
@@ -190,6 +226,7 @@ void TimePrices::improve(Value towards, long& work) {
         if (total > best) {
             best = total;
             bestPrices = prices;
+            bestOrderPrices = orderPrices;
             bestRulePrices = rulePrices;
         }
         if (vain <= patient) continue;
@@ -197,6 +234,7 @@ void TimePrices::improve(Value towards, long& work) {
         vain = 0;
     }
     prices = std::move(bestPrices);
+    orderPrices = std::move(bestOrderPrices);
     rulePrices = std::move(bestRulePrices);
     fill();
 }
@@ -225,23 +263,24 @@ void TimePrices::turn(Direction& direction) const {
     for (int task = 0; task < plan.size(); ++task) {
         const auto [start, way] = chosen[task];
         const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
-        for (const Need& need : plan.tasks[task].crews[crew])
-            for (int t = start; t < start + duration; ++t) used[need.kind][t] += need.count;
+        for (const auto& [limit, count] : uses[task][crew])
+            for (int t = start; t < start + duration; ++t) used[limit][t] += count;
     }
-    for (std::size_t kind = 0; kind < prices.size(); ++kind)
+    for (std::size_t i = 0; i < prices.size(); ++i)
         for (int t = 0; t < plan.length; ++t)
-            add(direction.time[kind][t], used[kind][t] - plan.counts[kind], prices[kind][t]);
-    for (std::size_t i = 0; i < orders.size(); ++i) {
-        const auto& [first, second, lag] = orders[i];
-        add(direction.rules[i], timeOf(first) + lag - timeOf(second), rulePrices[i]);
+            add(direction.time[i][t], used[i][t] - itsLimits[i].count(), prices[i][t]);
+    for (std::size_t i = 0; i < plan.orders.size(); ++i) {
+        const auto& [first, second, lag] = plan.orders[i];
+        const int until = std::clamp(timeOf(first) + lag, 0, plan.length), from = timeOf(second);
+        for (int t = 0; t < plan.length; ++t)
+            add(direction.orders[i][t], (from <= t) - (until <= t), orderPrices[i][t]);
     }
     std::vector<int> met(refusals.size());
     for (int task = 0; task < plan.size(); ++task)
         for (Refusals::Set left = refusals.metBy(task, chosen[task].way, chosen[task].start); left != 0;
              left &= left - 1)
             ++met[std::countr_zero(left)];
-    for (int i = 0; i < refusals.size(); ++i)
-        add(direction.rules[orders.size() + i], met[i] - refusals.tasksOf(i) + 1, rulePrices[orders.size() + i]);
+    for (int i = 0; i < refusals.size(); ++i) add(direction.rules[i], met[i] - refusals.tasksOf(i) + 1, rulePrices[i]);
     direction.square = squareOfBroken == 0 ? 0 : std::max(square, squareOfBroken); // 0: no prices are better
 }
 
@@ -251,6 +290,8 @@ void TimePrices::move(const Direction& direction, double length) {
     };
     for (std::size_t kind = 0; kind < prices.size(); ++kind)
         for (int t = 0; t < plan.length; ++t) add(prices[kind][t], direction.time[kind][t]);
+    for (std::size_t i = 0; i < plan.orders.size(); ++i)
+        for (int t = 0; t < plan.length; ++t) add(orderPrices[i][t], direction.orders[i][t]);
     for (std::size_t i = 0; i < rulePrices.size(); ++i) add(rulePrices[i], direction.rules[i]);
 }
 

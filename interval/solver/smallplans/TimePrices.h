@@ -3,12 +3,13 @@
 
 // What a small plan costs at least from any point on.
 //
-// Everybody's time has a price, moment by moment, and so has each order, for each step of time by which it is broken,
-// and each refusal, for its last task to come true; who leaves time unused, or keeps more than the rule asks for, gets
-// as much back. Then no task minds any other: each takes the start and the team that are cheapest for itself. Only the
-// beginning of a phase minds its tasks, as one of them has to start just then. Whatever the prices are, no schedule
-// costs less than this sum (Lagrangian relaxation over moments). Better prices raise it: dearer where the tasks come
-// into each other's way, cheaper where nobody wants to work (subgradient steps, as M. Held and R. M. Karp took them).
+// Everybody's time has a price, moment by moment. So has each order, for each moment at which the second has come
+// though the first hasn't been for long enough, and each refusal, for its last task to come true; who leaves time
+// unused, or keeps more than the rule asks for, gets as much back. Then no task minds any other: each takes the start
+// and the team that are cheapest for itself. Only the beginning of a phase minds its tasks, as one of them has to start
+// just then. Whatever the prices are, no schedule costs less than this sum (Lagrangian relaxation over moments). Better
+// prices raise it: dearer where the tasks come into each other's way, cheaper where nobody wants to work (subgradient
+// steps, as M. Held and R. M. Karp took them).
 namespace interval {
 
 class TimePrices {
@@ -16,17 +17,24 @@ public:
     static constexpr Value fractions = 64; // of the plan's unit: all costs here are counted in them
     static constexpr Value impossible = Value{1} << 58;
 
-    // An end that waits for several tasks can say most about itself. But prices of orders know it only as a mean of
-    // what it waits for. So it may pay to have prices without them, too.
-    enum class Orders { all, betweenTasks };
-    TimePrices(const SmallPlan& plan, const Refusals& refusals, Orders which);
+    TimePrices(const SmallPlan& plan, const Refusals& refusals);
 
     // Raises the bound towards this cost. Takes off the work that it used.
     void improve(Value towards, long& work);
     Value least() const { return total; }
 
-    // For those who go through schedules: what is left of a kind's time, for one of them who is free from then on.
-    Value ofTime(int kind, int from) const { return timeLeft[kind][from]; }
+    // Of these people, so many can work at a time, each by himself; or so many pairs. An odd number of people leaves
+    // one over then, which their single times don't tell.
+    struct Limit {
+        std::uint32_t kinds; // a bit each
+        int people, together;
+
+        int count() const { return people / together; }
+    };
+    const std::vector<Limit>& limits() const { return itsLimits; }
+
+    // For those who go through schedules: what is left of a limit's time, for one who is free from then on.
+    Value ofTime(int limit, int from) const { return timeLeft[limit][from]; }
     Value ofRules() const { return rulesAlone; } // that no task pays
     Value of(int task, int way, int start) const { return at[task][way][start]; }
     // The least from there on, by one of those who can do it; nobody is cheaper than `impossible`.
@@ -45,12 +53,14 @@ private:
     };
     const SmallPlan& plan;
     const Refusals& refusals;
-    std::vector<SmallPlan::Order> orders;   // that have a price
-    std::vector<std::vector<Value>> prices; // by kind and moment
-    std::vector<Value> rulePrices;          // of the orders, then of the refusals
+    std::vector<Limit> itsLimits;
+    std::vector<std::vector<std::vector<Need>>> uses; // of limits, by task and crew
+    std::vector<std::vector<Value>> prices;           // by limit and moment
+    std::vector<std::vector<Value>> orderPrices;      // by order and moment
+    std::vector<Value> rulePrices;                    // of the refusals
 
-    std::vector<std::vector<Value>> timeLeft;           // by kind: the sum of prices from a moment on
-    std::vector<Value> slopes;                          // by time
+    std::vector<std::vector<Value>> timeLeft;           // by limit: the sum of prices from a moment on
+    std::vector<std::vector<Value>> ordersAt;           // by time and when it is: what its orders cost
     std::vector<std::vector<std::vector<Value>>> at;    // by task, way and start
     std::vector<std::vector<std::vector<Value>>> later; // by task, crew and start
     std::vector<End> ends;
@@ -64,14 +74,17 @@ private:
     std::vector<Choice> chosen; // the cheapest for each task
     std::vector<int> endTimes;
 
+    void findLimits();
+    std::vector<Need> usesOf(const std::vector<Need>& crew) const; // of limits
     void fill();
+    void fillOrders();
     void fillTask(int task);
     void fillEnd(int end);
     void fillPhase(int end);
     void choose(int task, int start);
     long stepsOfFill() const;
     struct Direction { // in which the prices move
-        std::vector<std::vector<double>> time;
+        std::vector<std::vector<double>> time, orders;
         std::vector<double> rules;
         double square = 0; // of its length
     };
