@@ -285,6 +285,5 @@ private:
     std::atomic<bool> stop_ = false;
 
     SketchTools tools_{*this};
-    int lastDrawing_ = 0; // the command that began it
     bool snap_ = false;
 };

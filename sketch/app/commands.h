@@ -31,5 +31,4 @@ enum SketchCommand : int {
     ShakeCommand = 32832,
     StopSolving = 32834,
     MoveUnderconstrained = 32840,
-    DrawAgain = 33000,
 };

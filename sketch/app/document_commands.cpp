@@ -134,11 +134,7 @@ void CDPKTestDoc::AddDocumentCommands() {
 void CDPKTestDoc::AddToolCommands() {
     for (const Creator& creator : creators)
         AddCommand(
-            creator.command,
-            [this, &creator] {
-                lastDrawing_ = creator.command;
-                StartTool(creator.make(sketch_, face_));
-            },
+            creator.command, [this, &creator] { StartTool(creator.make(sketch_, face_)); },
             [this, &creator](CommandState& state) {
                 const CDPKTestDraggingShape* drawing = tools_.GetDrawing();
                 state.Enable(!IsBusy());
@@ -148,7 +144,6 @@ void CDPKTestDoc::AddToolCommands() {
         CreateSpline,
         [this] {
             if (IsDrawingSpline()) return tools_.FinishSpline();
-            lastDrawing_ = CreateSpline;
             StartTool(std::make_unique<CDPKTestDraggingSpline>(sketch_, face_));
         },
         [this](CommandState& state) {
@@ -158,9 +153,6 @@ void CDPKTestDoc::AddToolCommands() {
     AddCommand(
         FinishSpline, [this] { tools_.FinishSpline(); },
         [this](CommandState& state) { state.Enable(!IsBusy() && IsDrawingSpline()); });
-    AddCommand(
-        DrawAgain, [this] { FindRunner(lastDrawing_)->run(lastDrawing_); },
-        [this](CommandState& state) { state.Enable(!IsBusy() && !IsCreating() && lastDrawing_); });
     AddCommand(
         InsertPointIntoSpline, [this] { StartInsertingPoint(); },
         [this](CommandState& state) { state.Enable(CanInsertPointIntoSpline()); });

@@ -284,9 +284,8 @@ void CDPKTest2DView::mouseMoveEvent(QMouseEvent* event) {
     const bool control = event->modifiers() & Qt::ControlModifier;
     const Qt::MouseButtons buttons = event->buttons();
     const bool left = buttons & Qt::LeftButton, right = buttons & Qt::RightButton;
-    const bool middle = buttons & Qt::MiddleButton;
-    if (middle || (left && right)) {
-        if (middle || control) {
+    if ((buttons & Qt::MiddleButton) || (left && right)) {
+        if (control) {
             mapping_.Pan(pixel - current_);
             RedrawAll();
         }
@@ -338,9 +337,8 @@ void CDPKTest2DView::wheelEvent(QWheelEvent* event) {
     event->accept();
 }
 
-// Enter ends a spline, opens what is selected (a dimension can be typed over at once), or draws the next shape of the
-// last kind. While the mouse drags, it does nothing. Escape comes here when there is nothing to stop, and lets go of
-// the selection.
+// Enter ends a spline, or opens what is selected: a dimension can be typed over at once. While the mouse drags, it does
+// nothing. Escape comes here when there is nothing to stop, and lets go of the selection.
 void CDPKTest2DView::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape) {
         GetSketch().ClearSelection();
@@ -350,8 +348,7 @@ void CDPKTest2DView::keyPressEvent(QKeyEvent* event) {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (!isEnter || press_.isHeld) return View::keyPressEvent(event);
     desktop::Application& program = desktop::Application::Get();
-    if (program.Execute(FinishSpline) || program.Execute(ShowProperties)) return;
-    if (GetSketch().GetSelection().empty()) program.Execute(DrawAgain);
+    if (!program.Execute(FinishSpline)) program.Execute(ShowProperties);
 }
 
 void CDPKTest2DView::leaveEvent(QEvent*) {

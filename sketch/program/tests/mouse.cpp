@@ -403,25 +403,6 @@ TEST_F(Mouse, WhatWasDraggedStaysBehindAMessage) {
     EXPECT_LT(At(Part(a, 1)).Distance({24, -6}), 1e-6);
 }
 
-TEST_F(Mouse, EnterDrawsTheNextShape) {
-    const std::size_t before = CountObjects();
-    QTest::keyClick(&View(), Qt::Key_Return);
-    EXPECT_FALSE(Sketch().HasTools()) << "none was drawn yet";
-    Do(CreateSegment);
-    for (int drawn = 0; drawn < 3; ++drawn) {
-        Click(drawn, 10);
-        Click(drawn + 1, 12);
-        EXPECT_FALSE(Sketch().HasTools());
-        QTest::keyClick(&View(), Qt::Key_Return);
-    }
-    EXPECT_EQ(CountObjects(), before + 3);
-    QTest::keyClick(&View(), Qt::Key_Escape);
-    Click(At(Part(a, 0)).X(), At(Part(a, 0)).Y());
-    Click(At(Part(b, 0)).X(), At(Part(b, 0)).Y(), Qt::ShiftModifier);
-    QTest::keyClick(&View(), Qt::Key_Return);
-    EXPECT_FALSE(Sketch().HasTools()) << "what is selected stays so";
-}
-
 TEST_F(Mouse, TheStatusBarTellsWhatIsNext) {
     const auto prompt = [](const char* text = "Ready") {
         for (const QLabel* label : Main().statusBar()->findChildren<QLabel*>())
@@ -469,14 +450,6 @@ TEST_F(Mouse, ZoomsAndPans) {
     const gp_XY before = view.GetCentre();
     Drag(0, 0, 5, 0);
     EXPECT_LT(view.GetCentre().X(), before.X() - 3);
-    const gp_XY left = view.GetCentre();
-    Do(CreateSegment); // a drawing is no hindrance
-    Click(0, 0);
-    Send(QEvent::MouseButtonPress, Pixel(5, 0), Qt::MiddleButton, {});
-    Move(0, 0);
-    Send(QEvent::MouseButtonRelease, Pixel(5, 0), Qt::MiddleButton, {});
-    EXPECT_NEAR(view.GetCentre().X(), left.X() + 5, 0.2) << "the middle button moves the sheet";
-    Do(StopToolsCommand);
 
     const double zoomed = view.GetSize();
     Do(GlobalPanning);
