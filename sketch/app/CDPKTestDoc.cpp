@@ -18,7 +18,6 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <ranges>
 #include <utility>
 
 using desktop::GetText;
@@ -61,28 +60,33 @@ CDPKTestDoc::CDPKTestDoc() {
 CDPKTestDoc::~CDPKTestDoc() { DeleteContents(); }
 
 void CDPKTestDoc::Tell(Change change, const TDF_Label& label) {
-    if (change != Change::Removed && !GetLabelConstraint(label).IsNull()) isSolved_ = false;
+    if (change != Change::Removed && !GetLabelConstraint(label).IsNull()) solving_.NoteChange();
+    SketchSolver* solver = solving_.GetSolver();
     switch (change) {
     case Change::Added:
         Notify(HintAdded, label);
         if (script_) script_->Label(label);
-        if (solver_) solver_->TransferLabel(label);
+        if (solver) solver->TransferLabel(label);
         break;
     case Change::Removed:
         Notify(HintRemoved, label);
         if (script_) script_->RemoveLabel(label);
-        if (solver_) solver_->RemoveLabel(label);
+        if (solver) solver->RemoveLabel(label);
         break;
     case Change::Valued:
         Notify(HintChanged, label);
         if (script_) script_->ModifyValue(label);
-        if (solver_) solver_->TransferValue(label);
+        if (solver) solver->TransferValue(label);
         break;
     }
 }
 
 void CDPKTestDoc::ShowPrompt(int text) {
     if (desktop::MainFrame* frame = desktop::Application::Get().GetMainFrame()) frame->SetPrompt(GetText(text));
+}
+
+void CDPKTestDoc::ShowReady() {
+    if (!IsCreating()) ShowPrompt(solving_.GetPrompt());
 }
 
 // Files --------------------------------------------------------------------------------------------------------------
@@ -106,7 +110,6 @@ bool CDPKTestDoc::OnOpenDocument(const QString& path) {
 void CDPKTestDoc::TakeData(const Handle(TDocStd_Document) & data) {
     data_ = data;
     index_.reset();
-    marksOfFailure_.clear();
     sketch_ = data->Main().FindChild(0);
     face_ = TopoDS::Face(GetLabelShape(sketch_));
     shapeCounter_ = GetLabelInteger(sketch_).value_or(0);
@@ -115,8 +118,7 @@ void CDPKTestDoc::TakeData(const Handle(TDocStd_Document) & data) {
         if (IsRigidSetLabel(object)) setCounter_ = std::max(setCounter_, GetLabelInteger(object).value_or(0) + 1);
     const bool repaired = RepairSketch();
     index_.reset();
-    isSolved_ = true;
-    unsolvedStates_.clear();
+    solving_.Forget();
     data->SetUndoLimit(undoLimit);
     SetModified(repaired);
 }
@@ -196,7 +198,7 @@ bool CDPKTestDoc::Reload() {
 }
 
 void CDPKTestDoc::OnCloseDocument() {
-    if (!busy_) {
+    if (!solving_.IsBusy()) {
         EndScript();
         return Document::OnCloseDocument();
     }
@@ -209,7 +211,7 @@ void CDPKTestDoc::DeleteContents() {
     if (data_.IsNull()) return;
     StopTools();
     EndScript();
-    LeaveIncrementalMode();
+    solving_.LeaveIncremental();
     selection_.clear();
     selected_.Clear();
     sketch_ = {};
@@ -220,7 +222,7 @@ void CDPKTestDoc::DeleteContents() {
 // Undo ---------------------------------------------------------------------------------------------------------------
 
 void CDPKTestDoc::NewCommand() {
-    endOfIncremental_.reset();
+    solving_.OnNewCommand();
     data_->NewCommand();
 }
 bool CDPKTestDoc::HasOpenCommand() const { return data_->HasOpenCommand(); }
@@ -232,10 +234,7 @@ void CDPKTestDoc::CommitCommand() {
     data_->CommitCommand();
     const int now = data_->GetData()->Time();
     if (before < now && now <= data_->GetSavedTime()) data_->SetSavedTime(never);
-    if (isSolved_)
-        unsolvedStates_.erase(now);
-    else
-        unsolvedStates_.insert(now);
+    solving_.OnCommit();
     ShowReady();
 }
 
@@ -251,20 +250,10 @@ void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
     Notify(HintSketchClosing);
     change();
     index_.reset();
-    isSolved_ = !unsolvedStates_.contains(data_->GetData()->Time());
-    TakeBackMarksOfFailure();
+    solving_.OnReturn();
     Notify(HintSketchOpened);
     ShowReady();
-    if (IsIncremental()) StartIncrementalMode();
-}
-
-void CDPKTestDoc::TakeBackMarksOfFailure() {
-    const auto marks = std::exchange(marksOfFailure_, {});
-    for (const auto& [constraint, state] : std::views::reverse(marks)) {
-        if (GetLabelConstraint(constraint).IsNull()) continue;
-        TDataStd_Integer::Set(constraint, state);
-        Notify(state == ConstraintFaulty ? HintFaulty : HintHolds, constraint);
-    }
+    if (IsIncremental()) solving_.StartIncremental();
 }
 
 bool CDPKTestDoc::CanUndo() const {
@@ -272,20 +261,13 @@ bool CDPKTestDoc::CanUndo() const {
 }
 bool CDPKTestDoc::CanRedo() const { return !IsBusy() && !IsRecording() && data_->GetAvailableRedos() > 0; }
 
-bool CDPKTestDoc::HasJustEndedIncremental() const {
-    return endOfIncremental_ && endOfIncremental_->state == data_->GetData()->Time();
-}
-
 void CDPKTestDoc::Undo() {
     if (!CanUndo()) return;
     if (IsCreating()) return StopTools(); // what is half drawn goes first, and alone
     StopTools();
-    const bool hadEndedIncremental = HasJustEndedIncremental();
+    const bool hadEndedIncremental = solving_.HasJustEndedIncremental();
     StartAnew([this] { data_->Undo(); });
-    if (hadEndedIncremental) {
-        StartIncrementalMode();
-        moveUnderConstraints_ = endOfIncremental_->movedUnderConstraints;
-    }
+    if (hadEndedIncremental) solving_.ResumeIncremental();
     SetModified(data_->IsChanged());
 }
 
@@ -293,7 +275,7 @@ void CDPKTestDoc::Redo() {
     if (!CanRedo()) return;
     StopTools();
     StartAnew([this] { data_->Redo(); });
-    if (HasJustEndedIncremental()) LeaveIncrementalMode();
+    if (solving_.HasJustEndedIncremental()) solving_.LeaveIncremental();
     SetModified(data_->IsChanged());
 }
 

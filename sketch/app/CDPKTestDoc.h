@@ -1,5 +1,6 @@
 #pragma once
-// One sketch: its objects, their selection, the commands that change them, and the way to the solver and back.
+// One sketch: its objects, their selection, and the commands that change them. SketchTools draws and drags for it,
+// SketchSolving solves it.
 //
 // The sketch label (the main label's child 0) holds the sketch face; every object is a child of it:
 // - geometry: a shape and a name; below it the ends of a segment or arc, or the points of a spline, each of these with
@@ -8,13 +9,11 @@
 //   name. State 4: holds; 3: surplus, in conflict, or what the last solve failed at;
 // - a rigid set: a placement and the set's number; below it one child with a reference for each member.
 //
-// Views learn of changes by hints (hints.h). Every change is one undoable command. With incremental solving on, one
-// solver lives on and follows every edit; otherwise Calculate makes one for a single solve. While the solver works on
-// its thread, nothing else touches it or the sketch.
+// Views learn of changes by hints (hints.h). Every change is one undoable command.
 
 #include "desktop/Document.h"
 #include "sketch/adapter/shapes.h"
-#include "sketch/app/SketchSolver.h"
+#include "sketch/app/SketchSolving.h"
 #include "sketch/app/SketchTools.h"
 #include "sketch/app/commands.h"
 #include "sketch/app/constraint_types.h"
@@ -25,12 +24,10 @@
 #include <TDF_LabelMap.hxx>
 #include <TDocStd_Document.hxx>
 
-#include <atomic>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 class ScriptRecorder;
@@ -174,14 +171,14 @@ public:
 
     // Solver ---------------------------------------------------------------------------------------------------------
     // The solver works, or the sketch is closed and its windows are about to go: nothing else may change it.
-    bool IsBusy() const { return busy_ || data_.IsNull(); }
-    bool CanCalculate() const;
-    void Calculate();
-    void StopSolver() { stop_ = true; }
-    bool IsIncremental() const { return solver_ != nullptr; }
-    void SetIncremental(bool on);
-    bool MovesUnderConstraints() const { return moveUnderConstraints_; }
-    const SketchSolver* GetSolver() const { return solver_.get(); } // null without incremental solving
+    bool IsBusy() const { return solving_.IsBusy() || data_.IsNull(); }
+    bool CanCalculate() const { return !IsIncremental() && !IsBusy() && GetIndex().constraints > 0; }
+    void Calculate() { solving_.Calculate(); }
+    void StopSolver() { solving_.StopSolver(); }
+    bool IsIncremental() const { return GetSolver(); }
+    void SetIncremental(bool on) { solving_.SetIncremental(on); }
+    bool MovesUnderConstraints() const { return solving_.MovesUnderConstraints(); }
+    const SketchSolver* GetSolver() const { return solving_.GetSolver(); } // null without incremental solving
 
     // Script ---------------------------------------------------------------------------------------------------------
     bool IsRecording() const { return script_ != nullptr; }
@@ -205,6 +202,7 @@ public:
 
 private:
     friend class SketchTools;
+    friend class SketchSolving;
 
     void AddCommand(int command, std::function<void()> run, std::function<void(desktop::CommandState&)> update = {});
     void AddDocumentCommands();
@@ -217,14 +215,11 @@ private:
     enum class Change { Added, Removed, Valued };
     void Tell(Change change, const TDF_Label& label);
     void ShowPrompt(int text);
-    bool HasFaultyConstraints() const;
 
     void TakeData(const Handle(TDocStd_Document) & data);
     bool RepairSketch();
     bool RepairArc(const TDF_Label& object);
     void StartAnew(const std::function<void()>& change);
-    bool HasJustEndedIncremental() const;
-    void TakeBackMarksOfFailure();
 
     void FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
                         const std::vector<ConstraintArgument>& arguments);
@@ -234,15 +229,6 @@ private:
     TDF_Label AddRigidSetLabel();
     void AddMember(const TDF_Label& set, const TDF_Label& member);
 
-    // Solving (solving.cpp)
-    // The windows go on answering while the solver works. Nothing: it threw, which counts as an internal error.
-    std::optional<int> RunOnWorker(const std::function<int()>& work);
-    bool RunSolve(SketchSolver& solver, int extraText);
-    void ReadBack(SketchSolver& solver, bool redraw);
-    void UpdateConstraintStates(const SketchSolver& solver);
-    void StartIncrementalMode();
-    bool SolveIncremental();
-    void LeaveIncrementalMode();
     int TakeImported(DPK_SolverEx& imported); // how many objects had to be left out
 
     // What would otherwise be looked for in the whole sketch at every question.
@@ -266,24 +252,7 @@ private:
     std::unique_ptr<ScriptRecorder> script_;
     ShakeMaxima shake_;
 
-    std::unique_ptr<SketchSolver> solver_; // follows every edit; null without incremental solving
-    // States that a failed solve changed, with the old ones: no command holds them, so the next undo or solution
-    // takes them back.
-    std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
-    bool moveUnderConstraints_ = false;
-    // Nothing that constraints ask for has changed since the last solve. Undo and Redo lead to states where it has.
-    bool isSolved_ = true;
-    std::unordered_set<int> unsolvedStates_;
-    // The last command couldn't be solved and has ended incremental solving. Undo takes that back, too, and Redo does
-    // it again.
-    struct EndOfIncremental {
-        int state; // of the data, to which the command leads
-        bool movedUnderConstraints;
-    };
-    std::optional<EndOfIncremental> endOfIncremental_;
-    bool busy_ = false;
-    std::atomic<bool> stop_ = false;
-
+    SketchSolving solving_{*this};
     SketchTools tools_{*this};
     bool snap_ = false;
 };

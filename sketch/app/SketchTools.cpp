@@ -21,7 +21,7 @@ bool SketchTools::IsMovedBySolver(const TDF_Label& label) const {
 }
 
 void SketchTools::Start(std::unique_ptr<CDPKTestDraggingShape> tool) {
-    if (document_.busy_) return;
+    if (document_.solving_.IsBusy()) return;
     Stop();
     document_.ClearSelection();
     const int prompt = tool->GetPromptId();
@@ -48,7 +48,7 @@ void SketchTools::Stop() {
 
 void SketchTools::FinishSpline() {
     CDPKTestDraggingSpline* spline = FindDrawnSpline();
-    if (!spline || document_.busy_) return;
+    if (!spline || document_.solving_.IsBusy()) return;
     spline->Finish();
     DragEnd();
 }
@@ -56,7 +56,7 @@ void SketchTools::FinishSpline() {
 // Dragging -----------------------------------------------------------------------------------------------------------
 
 void SketchTools::DragBegin(const TDF_Label& label, double x, double y) {
-    if (document_.busy_ || AreAtWork() || GetNamedShape(label).IsNull()) return;
+    if (document_.solving_.IsBusy() || AreAtWork() || GetNamedShape(label).IsNull()) return;
     const bool several = document_.IsLabelSelected(label) && document_.GetSelection().size() > 1;
     DraggedParts parts(document_, {x, y});
     for (const TDF_Label& each : several ? document_.GetSelection() : std::vector<TDF_Label>{label})
@@ -72,7 +72,7 @@ void SketchTools::DragBegin(const TDF_Label& label, double x, double y) {
     const auto step = [this, isFirst = true](const auto& objects, const gp_XY& way) mutable {
         return MoveBySolver(objects, way, std::exchange(isFirst, false));
     };
-    solverDrag_ = std::make_unique<SolverDrag>(*document_.solver_, document_.GetSketchFace(), step);
+    solverDrag_ = std::make_unique<SolverDrag>(*document_.solving_.GetSolver(), document_.GetSketchFace(), step);
     solverDrag_->Begin(parts.TakeMovedHandles(), {x, y});
     document_.NewCommand();
 }
@@ -104,7 +104,7 @@ void SketchTools::DragMove(double x, double y) {
         if (ending == SolverDrag::Ending::Stop) Stop();
         return;
     }
-    if (document_.busy_) return;
+    if (document_.solving_.IsBusy()) return;
     document_.Notify(HintToolShapesRemoved);
     for (const LiveTool& live : tools_) {
         try {
@@ -117,13 +117,14 @@ void SketchTools::DragMove(double x, double y) {
 }
 
 bool SketchTools::MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way, bool isFirst) {
-    DPK_SolverEx& adapter = document_.solver_->GetAdapter();
-    const std::optional<int> moved = document_.RunOnWorker([&] {
+    SketchSolving& solving = document_.solving_;
+    DPK_SolverEx& adapter = solving.GetSolver()->GetAdapter();
+    const std::optional<int> moved = solving.RunOnWorker([&] {
         if (isFirst) adapter.MoveObjects(0, nullptr, 0, 0); // lets go of what the drag before held
         return adapter.MoveObjects(static_cast<int>(objects.size()), objects.data(), way.X(), way.Y());
     });
     if (!moved.value_or(0)) return false;
-    document_.ReadBack(*document_.solver_, true);
+    solving.ReadBack(*solving.GetSolver(), true);
     ShowSolvedShapes();
     return true;
 }
@@ -131,7 +132,7 @@ bool SketchTools::MoveBySolver(const std::vector<DPKHandle>& objects, const gp_X
 void SketchTools::ShowSolvedShapes() {
     document_.Notify(HintToolShapesRemoved);
     for (const LiveTool& live : tools_) {
-        const TopoDS_Shape* shape = document_.solver_->FindShape(live.label);
+        const TopoDS_Shape* shape = document_.solving_.GetSolver()->FindShape(live.label);
         if (!shape) continue;
         live.tool->ClearPreview();
         live.tool->AddPreview(*shape);
@@ -144,8 +145,9 @@ void SketchTools::LetGo() {
 }
 
 void SketchTools::EndSolverDrag() {
-    document_.ReadBack(*document_.solver_, false); // a step that failed may have solved earlier edits
-    document_.UpdateConstraintStates(*document_.solver_);
+    SketchSolver& solver = *document_.solving_.GetSolver();
+    document_.solving_.ReadBack(solver, false); // a step that failed may have solved earlier edits
+    document_.solving_.UpdateConstraintStates(solver);
     solverDrag_.reset();
     document_.CommitCommand();
     document_.Notify(HintDragMode, false);
@@ -163,7 +165,7 @@ void SketchTools::DragEnd() {
         if (solverDrag_->End()) EndSolverDrag();
         return;
     }
-    if (document_.busy_) return;
+    if (document_.solving_.IsBusy()) return;
 
     std::vector<LiveTool*> finished;
     for (LiveTool& live : tools_) {
@@ -223,5 +225,6 @@ void SketchTools::TakeMoved(const LiveTool& live) {
     }
     const std::vector<TopoDS_Shape> oldParts = live.tool->GetPreviewShapes();
     document_.ReplaceEdited(live.label, old, shape, live.name, oldParts);
-    if (document_.solver_ && live.tool->IsRebuildingSpline()) document_.solver_->TieSpline(live.label);
+    SketchSolver* solver = document_.solving_.GetSolver();
+    if (solver && live.tool->IsRebuildingSpline()) solver->TieSpline(live.label);
 }

@@ -101,8 +101,8 @@ void CDPKTestDoc::DeleteSelection() {
         ReplaceEdited(each.spline, old, each.shape, GetLabelName(each.spline), {});
     }
     if (!splines.empty()) NotifyRigidSetMembers();
-    if (HasFaultyConstraints()) isSolved_ = false; // they may be right now
-    if (IsIncremental()) SolveIncremental();
+    if (solving_.HasFaultyConstraints()) solving_.NoteChange(); // they may be right now
+    solving_.SolveEdit();
     command.Commit();
     ClearSelection();
     Notify(HintRedraw);

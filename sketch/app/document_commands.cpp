@@ -107,7 +107,7 @@ void CDPKTestDoc::AddDocumentCommands() {
     AddCommand(
         CalculateCommand, [this] { Calculate(); }, [this](CommandState& state) { state.Enable(CanCalculate()); });
     OnCommand(
-        StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(busy_); });
+        StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(solving_.IsBusy()); });
     AddCommand(
         IncrementalSolving, [this] { SetIncremental(!IsIncremental()); },
         [this](CommandState& state) {
@@ -115,10 +115,10 @@ void CDPKTestDoc::AddDocumentCommands() {
             state.Check(IsIncremental());
         });
     AddCommand(
-        MoveUnderconstrained, [this] { moveUnderConstraints_ = !moveUnderConstraints_; },
+        MoveUnderconstrained, [this] { solving_.SetMovesUnderConstraints(!MovesUnderConstraints()); },
         [this](CommandState& state) {
             state.Enable(!IsBusy() && IsIncremental());
-            state.Check(moveUnderConstraints_);
+            state.Check(MovesUnderConstraints());
         });
 
     AddCommand(

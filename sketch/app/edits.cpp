@@ -27,7 +27,8 @@ bool CDPKTestDoc::ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old
                                 const QString& name, const std::vector<TopoDS_Shape>& oldParts) {
     ReplaceShapeInTree(sketch_, old, shape, name, !oldParts.empty(), object, oldParts, true);
     if (script_) script_->ModifyShape(object, old, shape, oldParts);
-    return solver_ && solver_->UpdateObject(object, shape, !oldParts.empty());
+    SketchSolver* solver = solving_.GetSolver();
+    return solver && solver->UpdateObject(object, shape, !oldParts.empty());
 }
 
 int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, const QString& name) {
@@ -37,7 +38,7 @@ int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, c
     const std::vector<TopoDS_Shape> oldParts = hasEnds ? CollectVertices(old) : std::vector<TopoDS_Shape>();
     const bool isOpen = ReplaceEdited(object, old, shape, name, oldParts);
     NotifyRigidSetMembers();
-    if (!isOpen || !SolveIncremental()) Notify(HintRedraw);
+    if (!isOpen || !solving_.SolveEdit()) Notify(HintRedraw);
     command.Commit();
     if (listener_) listener_->NameChanged();
     return 0;
@@ -107,7 +108,7 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
     if (isSpline) ReplaceEdited(vertex, oldVertex, moved, name, {});
     const bool isOpen = ReplaceEdited(edge, old, shape, GetLabelName(edge), oldParts);
     NotifyRigidSetMembers();
-    const bool solved = isOpen && SolveIncremental();
+    const bool solved = isOpen && solving_.SolveEdit();
     Notify(HintSelection, selection_);
     if (!solved) Notify(HintRedraw);
     command.Commit();
@@ -186,5 +187,5 @@ void CDPKTestDoc::EditTogether(const std::function<void()>& edits) {
 }
 
 void CDPKTestDoc::SolveAfterEdit() {
-    if (!IsIncremental() || !SolveIncremental()) Notify(HintRedraw);
+    if (!solving_.SolveEdit()) Notify(HintRedraw);
 }

@@ -193,6 +193,6 @@ void CDPKTestDoc::Shake(const ShakeMaxima& maxima, unsigned seed) {
     NotifyRigidSetMembers();
     Notify(HintSelection, selection_);
     Notify(HintRedraw);
-    if (IsIncremental()) StartIncrementalMode(); // or the next edit would put some of it back
+    if (IsIncremental()) solving_.StartIncremental(); // or the next edit would put some of it back
     command.Commit();
 }

@@ -139,7 +139,7 @@ void CDPKTestDoc::ReplaceShapeInTree(const TDF_Label& parent, const TopoDS_Shape
             ReplaceShapeInTree(sketch_, oldParts[i], parts[i], GetLabelName(children[i]), false, children[i], {},
                                notify);
     }
-    if (!constraints.empty() && !shape.IsSame(old)) isSolved_ = false;
+    if (!constraints.empty() && !shape.IsSame(old)) solving_.NoteChange();
     if (notify)
         for (const TDF_Label& constraint : constraints) Notify(HintArgumentsChanged, constraint);
 }

@@ -1,0 +1,78 @@
+#pragma once
+// When a sketch is solved, and what becomes known by that: what moved, the states of constraints, messages.
+//
+// With incremental solving on, one solver lives on and follows every edit; otherwise Calculate makes one for a single
+// solve. While the solver works on its thread, nothing else touches it or the sketch.
+
+#include "sketch/app/SketchSolver.h"
+
+#include <optional>
+#include <unordered_set>
+#include <utility>
+
+class CDPKTestDoc;
+
+class SketchSolving {
+public:
+    explicit SketchSolving(CDPKTestDoc& document) : document_(document) {}
+
+    bool IsBusy() const { return isBusy_; }
+    void StopSolver() { stop_ = true; }
+    // The windows go on answering while the solver works. Nothing: it threw, which counts as an internal error.
+    std::optional<int> RunOnWorker(const std::function<int()>& work);
+    std::unique_ptr<SketchSolver> MakeSolver();
+
+    void Calculate();
+    void ReadBack(SketchSolver& solver, bool redraw);
+    void UpdateConstraintStates(const SketchSolver& solver);
+
+    // Incremental solving --------------------------------------------------------------------------------------------
+    SketchSolver* GetSolver() const { return solver_.get(); } // follows every edit; null without incremental solving
+    void SetIncremental(bool on);
+    // Hands the whole sketch over anew, without solving it.
+    void StartIncremental();
+    void LeaveIncremental();
+    // Within the edit's command. False: it can't be solved, or nothing follows edits.
+    bool SolveEdit();
+    // The solver takes all of it over afterwards, at once.
+    void EditApart(const std::function<void()>& edit);
+    bool MovesUnderConstraints() const { return movesUnderConstraints_; }
+    void SetMovesUnderConstraints(bool on) { movesUnderConstraints_ = on; }
+
+    // What is known --------------------------------------------------------------------------------------------------
+    // Constraints or what they hold have changed, and wait for a solve.
+    void NoteChange() { isSolved_ = false; }
+    bool HasFaultyConstraints() const;
+    int GetPrompt() const; // the text that says what to do next
+
+    // Undo and redo --------------------------------------------------------------------------------------------------
+    void Forget(); // another sketch takes this one's place
+    void OnNewCommand() { endOfIncremental_.reset(); }
+    void OnCommit();
+    void OnReturn(); // to another state of the data
+    // Undo takes the end of incremental solving back, too, and Redo does it again.
+    bool HasJustEndedIncremental() const;
+    void ResumeIncremental();
+
+private:
+    bool Solve(SketchSolver& solver, int extraText);
+    void TakeBackMarksOfFailure();
+
+    CDPKTestDoc& document_;
+    bool isBusy_ = false;
+    std::atomic<bool> stop_ = false;
+    std::unique_ptr<SketchSolver> solver_;
+    bool movesUnderConstraints_ = false;
+    // States that a failed solve changed, with the old ones: no command holds them, so the next undo or solution
+    // takes them back.
+    std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
+    // Nothing that constraints ask for has changed since the last solve. Undo and Redo lead to states where it has.
+    bool isSolved_ = true;
+    std::unordered_set<int> unsolvedStates_;
+    // The last command couldn't be solved and has ended incremental solving.
+    struct EndOfIncremental {
+        int state; // of the data, to which the command leads
+        bool movedUnderConstraints;
+    };
+    std::optional<EndOfIncremental> endOfIncremental_;
+};
