@@ -43,13 +43,16 @@ static bool isRival(std::string_view state, std::string_view text) {
 
 // What drivers say of files and names, in words for those who keep plans there.
 static std::string_view plainWords(std::string_view told) {
+    static constexpr std::string_view isMissing = "There is no such database file, or it may not be read.",
+                                      isDamaged = "The database file is damaged. Take a copy of it that is whole.";
     static constexpr std::pair<std::string_view, std::string_view> known[] = {
-        {"[SQLite]connect failed", "There is no such database file, or it may not be read."},
-        {"[SQLite]unable to open database file", "There is no such database file, or it may not be read."},
+        {"[SQLite]connect failed", isMissing},
+        {"[SQLite]unable to open database file", isMissing},
         {"[SQLite]attempt to write a readonly database", "The database file or its folder may not be written."},
         {"[SQLite]database or disk is full", "There is no room left for the database file."},
         {"[SQLite]file is not a database", "The file is no database."},
-        {"[SQLite]database disk image is malformed", "The database file is damaged. Take a copy of it that is whole."},
+        {"[SQLite]database disk image is malformed", isDamaged},
+        {"[SQLite]malformed database schema", isDamaged},
         {"[unixODBC][Driver Manager]Data source name not found",
          "No data source of that name is set up on this machine. A database file is named by its whole path."}};
     for (const auto& [theirs, plain] : known)
