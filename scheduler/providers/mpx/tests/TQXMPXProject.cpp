@@ -265,6 +265,7 @@ TEST_F(MPXProject, EachPlanIsInItsOwnCodePage) {
     const struct {
         std::string page, blank, name, readable;
     } cases[] = {{"ANSI", "\xA0", "K\xFC\x63he 5 \x80", "Küche 5 €"},
+                 {"ANSI", "\xA0", "\x8F\xEB\xE0\xED", "\xC2\x8Fëàí"}, // in truth from Serbia
                  {"1251", "\xA0", "\xCA\xF3\xF5\xED\xFF", "Кухня"},
                  {"850", "\xFF", "K\x81\x63he", "Küche"},
                  {"", "\xA0", "K\xFC\x63he", "Küche"},
