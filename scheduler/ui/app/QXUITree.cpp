@@ -60,7 +60,6 @@ QXUITree::QXUITree() {
     connect(&refreshTimer_, &QTimer::timeout, this, [this] { refreshNow(); });
     connect(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { fill(*static_cast<Item*>(item)); });
     addItemCommands();
-    addPrintCommands();
     addPartCommands();
     addSolutionCommands();
 }
@@ -331,22 +330,17 @@ void QXUITree::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 // A schedule is there to be looked at.
-bool QXUITree::openSchedule() {
-    if (selection().kind != ikSolution) return false;
-    QXUIApp::get().Execute(cmdOpenSolution);
-    return true;
-}
-
 void QXUITree::mouseDoubleClickEvent(QMouseEvent* event) {
-    const bool isOnCurrent = event->button() == Qt::LeftButton && itemAt(event->pos()) == currentItem();
-    if (!isOnCurrent || !openSchedule()) QTreeWidget::mouseDoubleClickEvent(event);
+    const auto* item = static_cast<Item*>(itemAt(event->pos()));
+    if (event->button() == Qt::LeftButton && item && item == currentItem() && item->node.kind == ikSolution)
+        QXUIApp::get().Execute(cmdOpenSolution);
+    else
+        QTreeWidget::mouseDoubleClickEvent(event);
 }
 
 void QXUITree::keyPressEvent(QKeyEvent* event) {
     const int key = event->key();
-    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
-    if (isEnter && openSchedule()) return;
-    if (isEnter || key == Qt::Key_Escape) {
+    if (key == Qt::Key_Escape || key == Qt::Key_Return || key == Qt::Key_Enter) {
         if (desktop::ChildFrame* frame = QXUIApp::get().getActiveFrame()) frame->Activate();
         return;
     }

@@ -47,8 +47,6 @@ protected:
     bool viewportEvent(QEvent* event) override;
 
 private:
-    bool openSchedule(); // if one is selected
-
     struct Item : QTreeWidgetItem {
         TreeNode node;
         QXUISession* session = nullptr; // of a project's item
@@ -92,7 +90,6 @@ private:
     using Test = std::function<bool(const Selection&)>;
     void onObject(int command, Test enabled, Action run);
     void addItemCommands();
-    void addPrintCommands();
     void addPartCommands();
     void addSolutionCommands();
 

@@ -1,7 +1,5 @@
 // What the tree does with the selected item.
 
-#include "desktop/ChildFrame.h"
-#include "desktop/View.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/common/commands.h"
@@ -38,18 +36,6 @@ void QXUITree::onObject(int command, Test enabled, Action run) {
             const Selection selected = selection();
             state.Enable(selected.session && enabled(selected));
         });
-}
-
-// What is printed stands in front, also while the keyboard is here.
-void QXUITree::addPrintCommands() {
-    const auto inFront = []() -> desktop::View* {
-        const desktop::ChildFrame* frame = QXUIApp::get().getActiveFrame();
-        return frame ? frame->GetActiveView() : nullptr;
-    };
-    for (const int command : {desktop::FilePrint, desktop::FilePrintPreview})
-        OnCommand(
-            command, [=] { inFront()->FindRunner(command)->run(command); },
-            [=](desktop::CommandState& state) { state.Enable(inFront() && inFront()->IsPrintable()); });
 }
 
 void QXUITree::addItemCommands() {

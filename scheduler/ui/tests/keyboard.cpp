@@ -140,18 +140,11 @@ TEST_F(Keyboard, EnterLeavesTheTreeAndOpensWhatIsSelectedInATable) {
                [](QDialog& dialog) { EXPECT_EQ(shownIn(dialog).value(0), "Weld"); });
 }
 
-TEST_F(Keyboard, EnterOpensAScheduleAndControlF4ClosesIt) {
+TEST_F(Keyboard, ControlF4ClosesTheWindowInFront) {
     QXUISession& session = newProject();
-    addJob(session, "Weld", 2);
-    select("Weld");
-    choose("PE");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 10000));
+    session.openMultiview();
     settle();
-    select(session.getSolutions().back()->getName().str());
-    QTest::keyClick(&tree(), Qt::Key_Return);
     ASSERT_EQ(session.GetFrames().size(), 2u);
-    settle();
-    EXPECT_TRUE(app().Query(desktop::FilePrint).enabled) << "what is in front, also from the tree";
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_F4, Qt::ControlModifier);
     EXPECT_EQ(session.GetFrames().size(), 1u);
 }
