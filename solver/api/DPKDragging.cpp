@@ -24,8 +24,9 @@ int DPKDragging::MoveObjects(std::span<const DPKHandle> handles, double dx, doub
     if (!std::ranges::equal(handles, dragged_) || context_.SolveNumber() != lastStep_) begin(handles);
     if (dx == 0 && dy == 0) return DPK_OK; // where the hand stands still, so does the rest
     const Geo2DMotion wayBefore = handWay_;
-    handWay_.tx += dx;
-    handWay_.ty += dy;
+    const Geo2DPoint from = heldAt();
+    handWay_.tx = from.x + dx;
+    handWay_.ty = from.y + dy;
     mayRegroup_ = solving_.HasDependentCurves() && !isSlow(); // these take all or nothing
     int result = follow(dx, dy);
     if (result == DPKFailed && !mayRegroup_ && !isSlow()) {
@@ -43,8 +44,17 @@ void DPKDragging::begin(std::span<const DPKHandle> handles) {
     arcs_.Begin();
     handWay_ = {};
     begun_.clear();
-    if (handles.size() > 1)
-        for (DPKIntGeoObject* part : collectParts(handles)) begun_.emplace_back(part, part->Values());
+    const std::vector<DPKIntGeoObject*> parts = collectParts(handles);
+    if (parts.size() > 1)
+        for (DPKIntGeoObject* part : parts) begun_.emplace_back(part, part->Values());
+}
+
+// How far the hand has come. A single object is moved from where it is, several go by as much as the hand goes.
+Geo2DPoint DPKDragging::heldAt() const {
+    if (dragged_.size() == 1)
+        for (const auto& [part, begun] : begun_)
+            if (part->GetKind() == DPKIntKindPoint) return part->Values().point - begun.point;
+    return {handWay_.tx, handWay_.ty};
 }
 
 // What no block places is solved as a whole. From some size on that takes longer than a hand waits at each step.
@@ -83,8 +93,9 @@ int DPKDragging::follow(double dx, double dy) {
     return result;
 }
 
-// Of several objects, each may be left behind by another way. So they are wanted where the hand has them by now, but no
-// farther off than some steps: a pull from far away overshoots, and the rest would leap from step to step.
+// Of several objects, or the parts of one, each may be left behind by another way. So they are wanted where the hand
+// has them by now, but no farther off than some steps: a pull from far away overshoots, and the rest would leap from
+// step to step.
 void DPKDragging::aimAtHand(double way) {
     constexpr double mostSteps = 8;
     DPKIntDrag::Targets targets;

@@ -32,6 +32,7 @@ private:
 
     void begin(std::span<const DPKHandle> handles);
     int follow(double dx, double dy);
+    Geo2DPoint heldAt() const;
     void aimAtHand(double way);
     int moveBy(double dx, double dy);
     int showMoving(const Handles& holding);
