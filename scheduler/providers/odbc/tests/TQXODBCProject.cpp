@@ -341,6 +341,7 @@ TEST_P(ODBCProject, TextsOfAnyLengthFitIntoOldTables) {
     }
     ASSERT_TRUE(store.save()) << lastError();
     const auto rows = allRows();
+    for (int i = 0; i < 60; ++i) store.project().createJob(nullptr); // which are on their way already
     store.project().createJob(nullptr).setName("LongerThanEight");
     if (GetParam() != std::string("SQLite")) { // which keeps whatever it gets
         EXPECT_FALSE(store.save());
