@@ -53,7 +53,9 @@ void CommandScope::Commit() {
 }
 
 CDPKTestDoc::CDPKTestDoc() {
-    AddDocumentCommands();
+    AddFileCommands();
+    AddEditCommands();
+    AddSolvingCommands();
     AddToolCommands();
 }
 

@@ -205,7 +205,9 @@ private:
     friend class SketchSolving;
 
     void AddCommand(int command, std::function<void()> run, std::function<void(desktop::CommandState&)> update = {});
-    void AddDocumentCommands();
+    void AddFileCommands();
+    void AddEditCommands();
+    void AddSolvingCommands();
     void AddToolCommands();
     template <class... About>
     void Notify(HintCode code, const About&... about) {

@@ -59,14 +59,10 @@ void CDPKTestDoc::AddCommand(int command, std::function<void()> run, std::functi
         std::move(update));
 }
 
-void CDPKTestDoc::AddDocumentCommands() {
+void CDPKTestDoc::AddFileCommands() {
     const auto whenIdle = [this](CommandState& state) { state.Enable(!IsBusy()); };
     for (const int command : {desktop::FileClose, desktop::FileSave, desktop::FileSaveAs})
         OnUpdateCommand(command, whenIdle);
-    AddCommand(
-        desktop::EditUndo, [this] { Undo(); }, [this](CommandState& state) { state.Enable(CanUndo()); });
-    AddCommand(
-        desktop::EditRedo, [this] { Redo(); }, [this](CommandState& state) { state.Enable(CanRedo()); });
     AddCommand(
         ReloadCommand,
         [this] {
@@ -103,7 +99,24 @@ void CDPKTestDoc::AddDocumentCommands() {
             if (!path.isEmpty()) RecordScript(path);
         },
         [this](CommandState& state) { state.Check(IsRecording()); });
+}
 
+void CDPKTestDoc::AddEditCommands() {
+    AddCommand(
+        desktop::EditUndo, [this] { Undo(); }, [this](CommandState& state) { state.Enable(CanUndo()); });
+    AddCommand(
+        desktop::EditRedo, [this] { Redo(); }, [this](CommandState& state) { state.Enable(CanRedo()); });
+    AddCommand(
+        DeleteSelected, [this] { DeleteSelection(); },
+        [this](CommandState& state) { state.Enable(CanDeleteSelection()); });
+    AddCommand(
+        CreateRigidSetCommand, [this] { CreateRigidSet(); }, [this](CommandState& state) { state.Enable(!IsBusy()); });
+    AddCommand(
+        RemoveFromRigidSetCommand, [this] { RemoveSelectionFromRigidSet(); },
+        [this](CommandState& state) { state.Enable(CanRemoveFromRigidSet()); });
+}
+
+void CDPKTestDoc::AddSolvingCommands() {
     AddCommand(
         CalculateCommand, [this] { Calculate(); }, [this](CommandState& state) { state.Enable(CanCalculate()); });
     OnCommand(
@@ -120,15 +133,6 @@ void CDPKTestDoc::AddDocumentCommands() {
             state.Enable(!IsBusy() && IsIncremental());
             state.Check(MovesUnderConstraints());
         });
-
-    AddCommand(
-        DeleteSelected, [this] { DeleteSelection(); },
-        [this](CommandState& state) { state.Enable(CanDeleteSelection()); });
-    AddCommand(
-        CreateRigidSetCommand, [this] { CreateRigidSet(); }, whenIdle);
-    AddCommand(
-        RemoveFromRigidSetCommand, [this] { RemoveSelectionFromRigidSet(); },
-        [this](CommandState& state) { state.Enable(CanRemoveFromRigidSet()); });
 }
 
 void CDPKTestDoc::AddToolCommands() {
