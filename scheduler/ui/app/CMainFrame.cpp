@@ -19,6 +19,11 @@ CMainFrame::CMainFrame() {
     setWindowTitle(QStringLiteral("Scheduler"));
     SetMenu(mainMenu());
     desktop::AddAccelerators(*this, programKeys(), true);
+    addBars();
+    addWorkspaceCommands();
+}
+
+void CMainFrame::addBars() {
     AddToolBar(QStringLiteral("Toolbar"), {cmdNewProject,
                                            cmdOpenProject,
                                            cmdSave,
@@ -49,7 +54,9 @@ CMainFrame::CMainFrame() {
     workspaceBar_ = new desktop::DockBar(QStringLiteral("Workspace"), tree_, Qt::AllDockWidgetAreas);
     addDockWidget(Qt::LeftDockWidgetArea, workspaceBar_);
     workspaceBar_->hide();
+}
 
+void CMainFrame::addWorkspaceCommands() {
     OnCommand(
         cmdWorkspaceBar,
         [this] {

@@ -26,6 +26,8 @@ public:
     void OnActivateFrame(desktop::ChildFrame* frame) override;
 
 private:
+    void addBars();
+    void addWorkspaceCommands();
     void showTitle();
 
     QToolBar* viewToolBar_ = nullptr;

@@ -69,13 +69,10 @@ std::int64_t BarDrag::getMovedWork() const {
     return toWork(from + shift_) - toWork(from);
 }
 
-void BarDrag::move(std::int64_t shift) {
-    shift -= shift % step_;
+// Each limit pulls its edge back once. The lower ones come last, so that they win when limits contradict.
+std::int64_t BarDrag::limited(std::int64_t shift, std::int64_t left, std::int64_t right) const {
     const auto& [start, finish, duration] = times_;
-    const bool movesLeft = grip_.part != BarGrip::RightEdge, movesRight = grip_.part != BarGrip::LeftEdge;
-    const std::int64_t left = knownLeft_.value_or(0), right = knownRight_ ? *knownRight_ : visibleEnd_;
-
-    // Each limit pulls the edge back once. The lower ones come last, so that they win when limits contradict.
+    const bool movesLeft = grip_.part != BarGrip::RightEdge;
     const auto keepBelow = [&](std::int64_t edge, const Bound& limit) {
         if (limit && edge + shift > *limit) shift = *limit - edge;
     };
@@ -110,9 +107,15 @@ void BarDrag::move(std::int64_t shift) {
             keepAbove(right, earliestEnd);
         break;
     }
-    shift_ = shift;
+    return shift;
+}
+
+void BarDrag::move(std::int64_t shift) {
+    const bool movesLeft = grip_.part != BarGrip::RightEdge, movesRight = grip_.part != BarGrip::LeftEdge;
+    const std::int64_t left = knownLeft_.value_or(0), right = knownRight_ ? *knownRight_ : visibleEnd_;
+    shift_ = limited(shift - shift % step_, left, right);
     const auto moved = [&](std::int64_t edge, const Bound& known, bool isStart) -> std::int64_t {
-        if (!known) return edge + shift;
+        if (!known) return edge + shift_;
         const auto work = std::min<std::int64_t>(toWork(edge) + getMovedWork(), projectTime_.getIntInf());
         return projectTime_.toElapsedTime(int(work), isStart);
     };

@@ -40,6 +40,7 @@ private:
     Values findMoved(const Values& was) const;
     TIInt findDuration(const Values& was, const Values& now) const;
     std::int64_t toWork(std::int64_t time) const;
+    std::int64_t limited(std::int64_t shift, std::int64_t left, std::int64_t right) const;
     std::int64_t getMovedWork() const;
 
     const ProjectTime& projectTime_;
