@@ -349,16 +349,18 @@ void manageNestedJobs(QXUISession& session, IQXJob& job) {
 
 // How values and times are written -----------------------------------------------------------------------------------
 
-// The project's numbers stay, whatever they count.
-static bool agreesToUnit(const QXUISession& session, const CalendarUsage& chosen) {
+bool agreesToUnit(const QString& title, TimeUnit before, TimeUnit after, const QString& question) {
+    const QString text = QStringLiteral("The times of %1 stay the same numbers: 8 %2 become 8 %3.\n\n");
+    return desktop::ShowBox(
+               text.arg(title, desktop::GetText(txSeconds + int(before)), desktop::GetText(txSeconds + int(after))) +
+                   question,
+               desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
+}
+
+static bool agreesToUsage(const QXUISession& session, const CalendarUsage& chosen) {
     const CalendarUsage& now = session.getTime().getUsage();
-    if (!now.used || !chosen.used || now.unit == chosen.unit || session.getProject()->getJobs().getCount() == 0)
-        return true;
-    const QString question = QStringLiteral("The times of %1 stay the same numbers: 8 %2 become 8 %3.\n\n"
-                                            "Change the unit all the same?")
-                                 .arg(session.GetTitle(), desktop::GetText(txSeconds + int(now.unit)),
-                                      desktop::GetText(txSeconds + int(chosen.unit)));
-    return desktop::ShowBox(question, desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
+    return !now.used || !chosen.used || now.unit == chosen.unit || session.getProject()->getJobs().getCount() == 0 ||
+           agreesToUnit(session.GetTitle(), now.unit, chosen.unit, QStringLiteral("Change the unit all the same?"));
 }
 
 void editCalendarUsage(QXUISession& session) {
@@ -369,7 +371,7 @@ void editCalendarUsage(QXUISession& session) {
     }
     do {
         if (!runCalendarUsage(chosen)) return;
-    } while (!agreesToUnit(session, chosen) || !session.setCalendarUsage(chosen));
+    } while (!agreesToUsage(session, chosen) || !session.setCalendarUsage(chosen));
 }
 
 void editValuesFormat(QXUISession& session) {

@@ -36,6 +36,8 @@ void editIntake(QXUISession& session, IQXQuantity& quantity);
 void editStatement(QXUISession& session, IQXStatement& statement, bool readOnly = false);
 void manageNestedJobs(QXUISession& session, IQXJob& job);
 void editCalendarUsage(QXUISession& session);
+// Asks whether the numbers of a project may come to count something else.
+bool agreesToUnit(const QString& title, TimeUnit before, TimeUnit after, const QString& question);
 void editValuesFormat(QXUISession& session);
 
 // Deletes by the object's type, usages too. False: it may not go, or a search runs.

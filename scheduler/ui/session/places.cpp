@@ -7,6 +7,7 @@
 #include "scheduler/ui/dialogs/providerDialogs.h"
 #include "scheduler/ui/session/ProjectHost.h"
 #include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/session/exchangeCalendar.h"
 #include "scheduler/ui/session/stores.h"
 
@@ -265,21 +266,37 @@ bool QXUISession::OnSaveDocument(const QString& path) {
 
 // Appending ---------------------------------------------------------------------------------------------------------
 
+// What a project counts its times in, as far as that is known.
+static std::optional<TimeUnit> unitOf(const IQXProject& project, const ProjectTime* time) {
+    return time && time->usesCalendar() ? time->getUsage().unit : getExchangeUnit(project);
+}
+
 // One that is open comes as its windows show it, whatever is stored.
 void QXUISession::appendProject(IQXJob* target) {
     if (!mayChange()) return;
     IQXSession* other = chooseProvider(false);
     if (!other) return;
     QXUISession* const open = findOpen(*other);
-    if (!open || open->mayChange()) {
+    const auto read = [&] {
         const desktop::WaitCursor waiting;
-        if (open) open->tell(News::CommitEdits);
-        const auto copyOpen = [&] {
-            return other->copyFrom(*open->session_) ? StoreAnswer::Done : StoreAnswer::Refused;
-        };
-        const StoreAnswer answer = open ? copyOpen() : loadFromStore(*other);
-        if (answer == StoreAnswer::Refused || (answer == StoreAnswer::Done && !session_->appendFrom(*other, target)))
-            showRefusal();
+        if (!open) return loadFromStore(*other);
+        open->tell(News::CommitEdits);
+        return other->copyFrom(*open->session_) ? StoreAnswer::Done : StoreAnswer::Refused;
+    };
+    const auto isAgreed = [&] {
+        const auto theirs = unitOf(other->getProject(), open ? &open->time_ : nullptr),
+                   ours = unitOf(session_->getProject(), &time_);
+        return !theirs || !ours || *theirs == *ours ||
+               editing::agreesToUnit(nameOf(&other->getProject().getMainJob()), *theirs, *ours,
+                                     QStringLiteral("Append it all the same?"));
+    };
+    const auto append = [&] {
+        const desktop::WaitCursor waiting;
+        return session_->appendFrom(*other, target);
+    };
+    if (!open || open->mayChange()) {
+        const StoreAnswer answer = read();
+        if (answer == StoreAnswer::Refused || (answer == StoreAnswer::Done && isAgreed() && !append())) showRefusal();
     }
     other->getProvider().destroySession(*other);
     refreshViews();

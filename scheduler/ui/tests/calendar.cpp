@@ -414,6 +414,27 @@ TEST_F(WorkingTime, OtherPlanningProgramsFindTheSameDates) {
     app().setDefaultProviderId(fileProvider);
 }
 
+TEST_F(WorkingTime, HoursOfAnotherProjectDontBecomeDaysUnasked) {
+    QFile theirs(file("theirs.mpx"));
+    ASSERT_TRUE(theirs.open(QFile::WriteOnly));
+    theirs.write("MPX;X;4.0\n11;1\n61;90;1;40\n70;1;Roof;5h\n");
+    theirs.close();
+    for (const TimeUnit unit : {tuHour, tuDay}) {
+        QXUISession& session = newProject();
+        ASSERT_TRUE(session.setCalendarUsage(officeWeek(unit, {hours(8, 16)})));
+        app().setDefaultProviderId(exchangeProvider);
+        boxes->files = {theirs.fileName()};
+        boxes->said.clear();
+        boxes->answers = {desktop::BoxAnswer::No};
+        session.appendProject(nullptr);
+        EXPECT_EQ(session.getProject()->getJobs().getCount(), unit == tuHour ? 1 : 0);
+        EXPECT_EQ(boxes->said.size(), unit == tuHour ? 0 : 1) << boxes->said.join('|').toStdString();
+        session.SetModified(false);
+        app().closeWorkspace();
+    }
+    app().setDefaultProviderId(fileProvider);
+}
+
 TEST_F(WorkingTime, APlanOfAnotherProgramGoesBackInTheUnitThatItCountsNow) {
     QFile theirs(file("theirs.mpx"));
     ASSERT_TRUE(theirs.open(QFile::WriteOnly));
