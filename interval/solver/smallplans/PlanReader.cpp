@@ -152,22 +152,44 @@ void PlanReader::readDates() {
         const Value longer = stretches[i] ? team.high(works[i].duration) - duration : 0; // it may reach a bend so, too
         for (const Value bend : costs->bentDurations(i, team))
             if (bend > duration && bend < duration + longer) plan.step = std::gcd(plan.step, bend);
-        addDates(curve.bends(), earliest, latest + longer, bends);
+        std::vector<Value> inside = curve.bends(); // where the cost is straight up to the end, that is no bend
+        std::erase_if(inside, [&](Value bend) { return bend >= latest + longer; });
+        addDates(inside, earliest, latest + longer, bends);
         addDates(curve.jumps(), earliest, latest, others);
         for (const Need& need : team.needs)
             for (const Absence& absence : crews.absences[need.kind])
                 addDates({absence.begin - duration, absence.end}, earliest, latest, others);
     });
-    forAll([&](int i, const Team& team, Value duration) { // some cost may get ever lower
-        const CostCurve curve = costs->of(i, team, duration);
-        if (curve.at(lastDate + 2, 0) < curve.at(lastDate + 1, 0))
-            lastDate = std::max(lastDate, team.high(works[i].start));
-    });
+    waitForFallingCosts(forAll);
     // After the last date, a task that waits for nothing may as well start earlier: so all is over in that time.
     Value work = std::accumulate(longest.begin(), longest.end(), Value{0});
     for (int from = 0; from < static_cast<int>(lags.size()); ++from)
         work += std::max<Value>(longestWait(from) - (from % 2 ? 0 : longest[from / 2]), 0);
     end = std::min(end, lastDate + work);
+}
+
+// Some cost may get ever lower. That ends where another one that has to follow rises by as much: a phase begins as late
+// as it may, but what counts is how long it takes.
+template <class ForAll>
+void PlanReader::waitForFallingCosts(const ForAll& forAll) {
+    std::vector<Value> slopes(works.size(), valueLimit), latest(works.size());
+    forAll([&](int i, const Team& team, Value duration) {
+        const CostCurve curve = costs->of(i, team, duration);
+        slopes[i] = std::min(slopes[i], curve.at(lastDate + 2, 0) - curve.at(lastDate + 1, 0));
+        latest[i] = std::max(latest[i], team.high(works[i].start));
+    });
+    for (std::size_t i = 0; i < works.size(); ++i) {
+        if (slopes[i] >= 0) continue;
+        const auto& later = lags[SmallPlan::startOf(static_cast<int>(i))];
+        std::size_t other = 0;
+        while (other < works.size() &&
+               (later[SmallPlan::startOf(static_cast<int>(other))] < 0 || slopes[other] + slopes[i] < 0))
+            ++other;
+        if (other < works.size())
+            slopes[other] += slopes[i];
+        else
+            lastDate = std::max(lastDate, latest[i]);
+    }
 }
 
 // When something arrives in a stock, or a rule speaks of the start: the plan doesn't know why, but the task may have to
@@ -200,9 +222,9 @@ Value PlanReader::longestWait(int from) const {
 
 void PlanReader::addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to) {
     for (const Value date : dates) {
-        if (date <= earliest) continue;
+        if (date <= earliest || date > latest) continue;
         if (date < latest) to.push_back(date);
-        lastDate = std::max(lastDate, std::min(date, latest));
+        lastDate = std::max(lastDate, date);
     }
 }
 

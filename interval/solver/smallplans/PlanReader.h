@@ -36,6 +36,8 @@ private:
     bool makesExtreme(int work, Extreme extreme) const;
 
     void readDates();
+    template <class ForAll>
+    void waitForFallingCosts(const ForAll& forAll);
     std::vector<Value> datesToWaitFor(const Work& work) const;
     Value longestWait(int from) const;
     void addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to);

@@ -201,7 +201,7 @@ void TaskCosts::addWantedLate(Side side) {
     const auto add = [&](Side next) {
         const Variable x = variableOf(next);
         if (next == highSide(x) && exact[next].work < 0 && core.kind(x) == Kind::integer && !core.fixed(x) &&
-            !isWantedLate(x) && !isCost(x))
+            core.low(x) >= 0 && !isWantedLate(x) && !isCost(x)) // a distance isn't a time
             wantedLate.push_back(x);
     };
     if (exact[side].work >= 0) return;

@@ -26,7 +26,13 @@ enum Feature : unsigned {
     orders = 128,
     texts = 256,
     sums = 512, // of finishes that equal a number, in the shortest project
-    formulas = 1024
+    formulas = 1024,
+    crews = 2048,
+    conveyors = 4096,  // two of them; jobs on one start one after the other
+    deliveries = 8192, // to several stocks, from which jobs take at either end or evenly
+    sharing = 16384,   // of people, and teams that may lack one
+    lengths = 32768,   // the shortest project counts first, or a phase that others only have to enclose
+    uneven = 65536     // seconds
 };
 
 struct Kind {
@@ -50,6 +56,14 @@ constexpr Kind kinds[] = {
     {"mixed", 0, peopleAndDates | stocks | texts},
     {"sums", sums},
     {"formulas", open | formulas},
+    {"crews", crews},
+    {"conveyors", conveyors},
+    {"deliveries", deliveries},
+    {"sharing", pairs | sharing},
+    {"lengths", lengths},
+    {"uneven", uneven},
+    {"uneven-open", uneven | open},
+    {"others", 0, crews | conveyors | deliveries | sharing | lengths | pairs | open | phases | orders},
 };
 
 class Plan : public TimedPlan {
@@ -63,7 +77,10 @@ public:
         for (int i = 0; i < count; ++i) addJob();
         addOrders();
         if (has(stocks)) addStock();
+        if (has(deliveries)) addDeliveries();
+        if (has(conveyors)) addConveyors();
         if (has(phases)) addPhases();
+        if (has(lengths)) addLength();
         if (has(absences)) addAbsences();
         if (has(texts)) addTexts();
         if (has(formulas)) addFormula();
@@ -111,6 +128,7 @@ private:
     std::vector<Job> jobs_;
     std::vector<IQXEResource*> people_;
     IQXEResourcePool* pool_ = nullptr;
+    IQXEDiscreteResource* crew_ = nullptr;
     int work_ = 0; // of all, in hours
     std::vector<IQXEIntVariable*> costs_;
     ObjectNames names_;
@@ -118,7 +136,8 @@ private:
 
     bool has(Feature feature) const { return features_ & feature; }
     int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
-    int span() const { return work_ / int(people_.size()) + 4; } // in which all can be done, more or less
+    int span() const { return work_ / int(people_.size()) + 4; }  // in which all can be done, more or less
+    int beside() { return has(uneven) ? pick(0, unit_ - 1) : 0; } // a whole number of units
     int pickDate() { return pick(0, span()) * unit_; }
     const Job& pickJob() { return jobs_[pick(0, int(jobs_.size()) - 1)]; }
 
@@ -155,13 +174,14 @@ private:
             volume = &IQXEIntVariable::create("Volume", &s);
             volume->SetValue((duration + 2) / 3 * divisible * unit_);
         } else {
-            job.SetDurationValue(duration * unit_,
-                                 (has(open) && pick(0, 1) ? duration + pick(1, 6) : duration) * unit_);
+            const int longest = has(open) && pick(0, 1) ? duration + pick(1, 6) : duration, more = beside();
+            job.SetDurationValue(duration * unit_ + more, longest * unit_ + more);
         }
         if (isBound)
             job.QXIAttachResource(people_[pick(0, int(people_.size()) - 1)], "", true, "Speed", volume);
         else
-            job.QXIAttachPool(pool_, units, true, true, "Speed", volume);
+            job.QXIAttachPool(pool_, units, !has(sharing) || pick(0, 2), !has(sharing) || pick(0, 2), "Speed", volume);
+        if (has(crews)) addCrew(job);
         jobs_.push_back({name, &job, !isBound});
     }
 
@@ -204,6 +224,57 @@ private:
         const int first = needed / 2, delivery = pickDate();
         stock.SetInitialQuantityValue(first, first);
         stock.AddBreak(delivery, delivery, needed - first, needed - first);
+    }
+
+    void addCrew(IQXEJob& job) {
+        constexpr int capacity = 5;
+        if (!crew_) {
+            crew_ = &IQXEDiscreteResource::create("Crew", &s, nullptr);
+            crew_->SetCapacityValue(capacity, capacity);
+        }
+        if (pick(0, 3) == 0) return;
+        const int amount = pick(1, capacity - 1);
+        job.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", crew_, amount, amount, &s));
+    }
+
+    void addDeliveries() {
+        for (const char* name : {"Steel", "Paint"}) {
+            IQXEQuantityResource& stock = IQXEQuantityResource::create(name, &s, nullptr);
+            constexpr int most = 8; // of one job
+            int needed = 0;
+            for (const Job& job : jobs_) {
+                if (pick(0, 1)) continue;
+                const auto type = ConsumptionType(pick(0, 2));
+                int shortest, longest;
+                job.job->GetDurationValue(shortest, longest);
+                const double amount = type == consumedPerTime ? 1.0 / unit_ : pick(1, most);
+                needed += type == consumedPerTime ? longest / unit_ + 1 : int(amount);
+                job.job->QXIAttachQuantityResource(
+                    &IQXEQuantityResourceUsage::create("", &stock, amount, amount, type, &s));
+            }
+            stock.SetInitialQuantityValue(needed / 3, needed / 3);
+            for (int i = 0; i < 2; ++i) {
+                const int date = pickDate();
+                stock.AddBreak(date, date, needed / 3 + 1, needed / 3 + 1);
+            }
+        }
+    }
+
+    void addConveyors() {
+        for (std::size_t first : {0, 1}) {
+            IQXEJobPool& jobs = IQXEJobPool::create(&s);
+            for (std::size_t i = first; i < jobs_.size(); i += 2) jobs.QXIAddJob(*jobs_[i].job);
+            IQXEConstraintConveyorJobs::create(&jobs, &s);
+        }
+    }
+
+    void addLength() {
+        IQXEJob* job = s.QXIGetMainJob();
+        if (pick(0, 1)) {
+            job = &make<IQXEJob>("Whole", (IQXEJobClass*)nullptr);
+            for (std::size_t i = 0; i < jobs_.size(); i += 2) job->QXIAddSubjob(jobs_[i].job, false);
+        }
+        IQXEMinimizeJobDuration::create(job, &s);
     }
 
     void addAbsences() {
@@ -273,7 +344,7 @@ private:
         IQXEMinimize::create(&cost, &s);
     }
     std::string costOf(const Job& job) {
-        const std::string date = std::to_string(pick(0, span() / 2) * unit_); // all want to be early
+        const std::string date = std::to_string(pick(0, span() / 2) * unit_ + beside()); // all want to be early
         switch (pick(0, job.hasChoice ? 4 : 3)) {
         case 0:
             return job.name + ".Start";
