@@ -30,7 +30,7 @@ public:
     virtual IQXEIntVariable* QXIGetDuration() = 0;
 
     // A sub-job runs within its parent; a parent with tight sub-jobs begins with the first and ends with the last.
-    // Answers 0 for null, else 1.
+    // Answers 1, or 0 for null and for a job that contains this one.
     virtual int QXIAddSubjob(IQXEJob* subjob, bool tight) = 0;
     virtual void ForEachSubjob(void (*function)(IQXEJob&, void*), void* data) = 0;
 

@@ -82,7 +82,9 @@ void QXEDiscreteResource::AddTo(PlanBuilder& plan) const {
 
 QXEDiscreteResourceUsage::QXEDiscreteResourceUsage(const char* name, QXEDiscreteResource* resource, QXEVariable* amount,
                                                    QXEScheduler* scheduler)
-    : QXENamedObject(name, scheduler), resource_(resource), amount_(amount) {}
+    : QXENamedObject(name, scheduler),
+      resource_(resource),
+      amount_(amount ? amount : new QXEIntConstant(0, scheduler)) {}
 
 QXEDiscreteResourceUsage::~QXEDiscreteResourceUsage() {
     if (!Detaches() || !job_) return;

@@ -13,6 +13,7 @@ namespace {
 template <class Usage, class Used>
 int attach(QXEJob* job, Usage* usage, Used* used) {
     if (usage->GetJob()) return usage->GetJob() == job ? 2 : 0;
+    job->NoteChange();
     usage->SetJob(job);
     used->AddUsage(usage);
     return 1;
@@ -46,6 +47,7 @@ QXEJob::~QXEJob() {
     if (!Detaches()) return;
     RemoveLast(GetScheduler()->jobs, this);
     for (QXEJob* job : GetScheduler()->jobs) job->DetachSubjob(this);
+    for (QXEJobPool* pool : GetScheduler()->jobPools) pool->QXIDelJob(*this);
     std::vector<QXEConstraint*> concerned;
     for (QXEConstraint* constraint : GetScheduler()->constraints)
         if (constraint->Release(this)) concerned.push_back(constraint);
@@ -68,6 +70,9 @@ int QXEJob::QXIAddSubjob(IQXEJob* subjob, bool tight) { return AddSubjob(Unwrap<
 
 int QXEJob::AddSubjob(QXEJob* subjob, bool tight) {
     if (!subjob) return 0;
+    const std::vector<const QXEJob*> inside = subjob->Inside();
+    if (std::find(inside.begin(), inside.end(), this) != inside.end()) return 0;
+    NoteChange();
     InsertInOrder(subjobs_, subjob);
     if (tight) InsertInOrder(tightSubjobs_, subjob);
     return 1;
@@ -105,6 +110,7 @@ int QXEJob::QXIAttachResource(IQXEResource* attached, const char* name, bool exc
     resourceUsages_.push_back(std::make_unique<QXEResourceUsage>(QXEResourceUsage{
         this, resource, name ? name : "", exclusive, powerName ? powerName : "", Unwrap<QXEVariable>(volume)}));
     resource->AddUser(resourceUsages_.back().get());
+    NoteChange();
     return 1;
 }
 
@@ -303,6 +309,14 @@ void KeepMisfitsApart(unsigned model, std::vector<std::pair<const QXEJob*, int>>
 }
 
 // ---- job pools
+
+QXEJobPool::QXEJobPool(QXEScheduler* scheduler) : QXEObject(scheduler) {
+    if (scheduler) scheduler->jobPools.push_back(this);
+}
+
+QXEJobPool::~QXEJobPool() {
+    if (Detaches()) RemoveLast(GetScheduler()->jobPools, this);
+}
 
 int QXEJobPool::QXIAddJob(const IQXEJob& job) {
     InsertInOrder(jobs_, const_cast<QXEJob*>(&dynamic_cast<const QXEJob&>(job)));

@@ -99,7 +99,8 @@ void LimitWork(unsigned model, const std::vector<std::pair<const QXEJob*, int>>&
 
 class QXEJobPool : public QXEObject, public virtual IQXEJobPool {
 public:
-    using QXEObject::QXEObject;
+    explicit QXEJobPool(QXEScheduler* scheduler);
+    ~QXEJobPool() override;
 
     IQXEJob* QXIGetIthJob(unsigned index) const override { return index < jobs_.size() ? jobs_[index] : nullptr; }
     unsigned Count() override { return unsigned(jobs_.size()); }

@@ -10,4 +10,8 @@ QXEObject::~QXEObject() {
     if (Detaches()) scheduler_->Deregister(id_);
 }
 
+void QXEObject::NoteChange() const {
+    if (scheduler_) scheduler_->NoteChange();
+}
+
 bool QXEObject::Detaches() const { return scheduler_ && !scheduler_->IsClosing(); }

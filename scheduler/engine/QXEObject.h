@@ -18,6 +18,9 @@ public:
     QXEScheduler* GetScheduler() const { return scheduler_; }
     unsigned GetId() const { return id_; }
 
+    // Of what the object has to do with others.
+    void NoteChange() const;
+
     // Forgets all that generation and solutions left, so that the model can be generated anew.
     virtual void Reset() {}
 

@@ -154,7 +154,10 @@ void QXEQuantityResource::AddTo(PlanBuilder& plan) const {
 
 QXEQuantityResourceUsage::QXEQuantityResourceUsage(const char* name, QXEQuantityResource* resource, QXEVariable* amount,
                                                    ConsumptionType type, QXEScheduler* scheduler)
-    : QXENamedObject(name, scheduler), resource_(resource), amount_(amount), type_(type) {}
+    : QXENamedObject(name, scheduler),
+      resource_(resource),
+      amount_(amount ? amount : new QXERealConstant(0, scheduler)),
+      type_(type) {}
 
 QXEQuantityResourceUsage::~QXEQuantityResourceUsage() {
     if (!Detaches()) return;

@@ -27,6 +27,7 @@ IQXEResource* QXEResourcePool::QXIGetIthResource(unsigned index) const {
 int QXEResourcePool::QXIAddResource(const IQXEResource& added) {
     auto* resource = const_cast<QXEResource*>(&dynamic_cast<const QXEResource&>(added));
     if (InsertInOrder(resources_, resource)) resource->AddPool(this);
+    NoteChange();
     return 1;
 }
 
@@ -40,6 +41,7 @@ int QXEResourcePool::QXIDelResource(const IQXEResource& removed) {
 void QXEResourcePool::DelResource(QXEResource* resource) {
     std::erase(resources_, resource);
     resource->RemovePool(this);
+    NoteChange();
 }
 
 unsigned QXEResourcePool::IndexOfResource(const QXEResource* resource) const { return PlaceOf(resources_, resource); }

@@ -31,10 +31,12 @@ QXEScheduler::~QXEScheduler() {
 
 unsigned QXEScheduler::Register(QXEObject* object) {
     objects_.push_back(object);
+    NoteChange();
     return unsigned(objects_.size());
 }
 
 void QXEScheduler::CloseModel() {
+    isGenerated_ = false;
     search_.reset();
     if (shown_) uir_free_val_tbl(std::exchange(shown_, nullptr));
     ++shownNumber_;
@@ -45,12 +47,24 @@ void QXEScheduler::CloseModel() {
 
 void QXEScheduler::ResetModel() {
     CloseModel();
-    if (std::exchange(generating_, false)) made_.end = objects_.size();
+    EndGeneration();
     for (std::size_t i = made_.end; i > made_.begin; --i) delete objects_[i - 1];
     if (made_.end == objects_.size()) objects_.resize(made_.begin);
     made_ = {};
     for (QXEObject* object : objects_)
         if (object) object->Reset();
+}
+
+// Whatever is created from now on belongs to the caller.
+int QXEScheduler::EndGeneration(int answer) {
+    if (std::exchange(generating_, false)) made_.end = objects_.size();
+    return answer;
+}
+
+// The search before it goes: it looks into the model as it was unfolded last.
+bool QXEScheduler::Unfold() {
+    search_.reset();
+    return uir_unfold(uir_, env_) == 0;
 }
 
 // ---- texts
@@ -76,7 +90,7 @@ int QXEScheduler::Check(const std::string& text, int ownLines) {
     }
     std::string refusal = Parse(text, ownLines);
     if (refusal.empty()) {
-        if (uir_unfold(uir_, env_) == 0) return 0;
+        if (Unfold()) return 0;
         refusal = Refusal();
     }
     setLastError(dstring(refusal.c_str()), errWarning);
@@ -113,9 +127,9 @@ int QXEScheduler::PreGenerate() {
     made_ = {objects_.size(), objects_.size()};
     generating_ = true;
     for (QXEJob* job : jobs) job->PreGenerate();
-    if (RunAbortProc()) return 1;
+    if (RunAbortProc()) return EndGeneration(1);
     for (QXEResource* resource : resources) resource->PreGenerate();
-    return RunAbortProc() ? 1 : 0;
+    return RunAbortProc() ? EndGeneration(1) : 0;
 }
 
 int QXEScheduler::GenerateVariables() {
@@ -126,20 +140,20 @@ int QXEScheduler::GenerateVariables() {
 }
 
 int QXEScheduler::Generate() {
-    if (const int answer = GenerateVariables()) return answer;
+    if (const int answer = GenerateVariables()) return EndGeneration(answer);
     const auto generate = [this](const auto& objects) {
         for (auto* object : objects) object->Generate(uir_);
         return RunAbortProc();
     };
     if (RunAbortProc() || generate(constraints) || generate(jobs) || generate(resources) || generate(pools) ||
         generate(discretes) || generate(quantities))
-        return 1;
+        return EndGeneration(1);
     GenerateResourceUses(*this, uir_);
     for (QXEGoal* goal : goals)
         if (const unsigned objective = goal->Generate(uir_)) objectives_.push_back(objective);
     const Nodes nodes{uir_};
     nothing_ = nodes.whole(nodes.number(0));
-    return uir_get_error(uir_) ? 1 : 0; // a statement may not fit its variables
+    return uir_get_error(uir_) ? EndGeneration(1) : 0; // a statement may not fit its variables
 }
 
 int QXEScheduler::PostGenerate() {
@@ -149,10 +163,10 @@ int QXEScheduler::PostGenerate() {
         return RunAbortProc();
     };
     const bool stopped = generate(jobs) || generate(resources) || generate(discretes) || generate(quantities);
-    made_.end = objects_.size();
-    generating_ = false;
-    if (stopped || uir_unfold(uir_, env_) != 0) return 1;
+    EndGeneration();
+    if (stopped || !Unfold()) return 1;
     for (QXEVariable* variable : variables) variable->Init();
+    isGenerated_ = true;
     return 0;
 }
 
@@ -185,7 +199,7 @@ bool QXEScheduler::GetBestSoFarSolution() {
 int QXEScheduler::GetChoicePoints() { return search_ ? search_->Steps() : 0; }
 
 SolutionState QXEScheduler::SkipToNextSolution() {
-    if (!uir_) return ssNotStarted;
+    if (!isGenerated_) return ssNotStarted;
     if (!search_) search_ = MakeSearch();
     return search_ ? search_->Next() : ssNotStarted;
 }

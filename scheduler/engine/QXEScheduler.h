@@ -62,7 +62,12 @@ public:
     // The register. What is made between the beginning of PreGenerate and the end of PostGenerate goes with the next
     // one.
     unsigned Register(QXEObject* object); // answers its number
-    void Deregister(unsigned id) { objects_[id - 1] = nullptr; }
+    void Deregister(unsigned id) {
+        objects_[id - 1] = nullptr;
+        NoteChange();
+    }
+    // Objects or what they have to do with each other: until it is generated anew, no search can begin or go on.
+    void NoteChange() { isGenerated_ = false; }
     bool IsClosing() const { return closing_; }
 
     // What takes part in the model.
@@ -70,6 +75,7 @@ public:
     std::vector<QXEConstraint*> constraints;
     std::vector<QXEGoal*> goals;
     std::vector<QXEJob*> jobs;
+    std::vector<QXEJobPool*> jobPools;
     std::vector<QXEResource*> resources;
     std::vector<QXEResourcePool*> pools;
     std::vector<QXEDiscreteResource*> discretes;
@@ -97,6 +103,7 @@ private:
         std::size_t begin = 0, end = 0;
     } made_; // places of what the last generation made
     bool generating_ = false;
+    bool isGenerated_ = false; // as all of it is now
     bool closing_ = false;
     boxarith::env* env_;
     unsigned uir_ = 0;
@@ -121,6 +128,8 @@ private:
 
     void ResetModel();
     void CloseModel();
+    int EndGeneration(int answer = 0); // the same answer
+    bool Unfold();
     std::string Refusal(int ownLines = 0) const;
     void Show(uir_table* table);
     std::unique_ptr<SolutionSearch> MakeSearch();

@@ -117,6 +117,7 @@ QXEStructObject::QXEStructObject(const char* name, QXEScheduler* scheduler, QXEC
 void QXEStructObject::GenerateFHCs() {
     const unsigned model = GetScheduler()->GetUir();
     const auto apply = [&](const QXEStruct& owner) {
+        if (owner.GetSlots().size() > GetSlots().size()) return; // it is older than its class's last slots
         for (const unsigned definition : owner.GetFHCs()) {
             const unsigned call = uir_create_model_ref(model, definition);
             for (std::size_t i = 0; i < owner.GetSlots().size(); ++i)

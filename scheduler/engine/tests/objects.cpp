@@ -1,4 +1,5 @@
 #include "scheduler/engine/engine.h"
+#include "scheduler/engine/tests/support/StopAfter.h"
 
 #include <gtest/gtest.h>
 
@@ -87,7 +88,9 @@ TEST_F(Objects, DestroyedOnesLeaveNothingBehind) {
         job->QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, 1, 1, &s));
         job->QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, 1, 1, consumedAtStart, &s));
     }
-    a.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, 1, 1, consumedAtFinish, &s));
+    IQXEQuantityResourceUsage& own = IQXEQuantityResourceUsage::create("", &stock, 1, 1, consumedAtFinish, &s);
+    EXPECT_EQ(a.QXIAttachQuantityResource(&own), 1);
+    EXPECT_EQ(a.QXIAttachQuantityResource(&own), 2);
     jobs[2]->QXIAttachPool(&one, 1, true, true, nullptr, nullptr);
     IQXEConstraintJobOrder& order =
         IQXEConstraintJobOrder::create(jobs[0], jobs[1], jspFinishStart, rtLessEqual, 0, &s);
@@ -116,6 +119,10 @@ TEST_F(Objects, StatementsThatLackAPartSayNothing) {
     IQXEBoolConstraint::create(nullptr, 19, nullptr, &s);
     IQXEConstraintUnsimultJobs::create(nullptr, &s);
     IQXEMinimize::create(nullptr, &s);
+    IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &s, nullptr);
+    IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
+    job.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, nullptr, consumedAtStart, &s));
+    job.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, nullptr, &s));
     IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
     ASSERT_EQ(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(), 0);
     ASSERT_EQ(s.SkipToNextSolution(), ssFound);
@@ -133,11 +140,49 @@ TEST_F(Objects, UnsimultaneousJobsStayApartWhenOneOfThemGoes) {
     }
     IQXEConstraintUnsimultJobs::create(&together, &s);
     IQXEObject::destroy(*jobs[1]);
+    EXPECT_EQ(together.Count(), 2u);
     IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
     ASSERT_EQ(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(), 0);
     ASSERT_EQ(s.SkipToNextSolution(), ssFound);
     s.GetCurrentSolution();
     EXPECT_EQ(whole(*s.QXIGetMainJob()->QXIGetDuration()), std::pair(4, 4));
+}
+
+TEST_F(Objects, NoJobIsPartOfItself) {
+    IQXEJob &house = IQXEJob::create("House", &s, nullptr), &roof = IQXEJob::create("Roof", &s, nullptr);
+    EXPECT_EQ(house.QXIAddSubjob(&roof, true), 1);
+    EXPECT_EQ(roof.QXIAddSubjob(&house, false), 0);
+    EXPECT_EQ(roof.QXIAddSubjob(&roof, false), 0);
+    EXPECT_EQ(roof.QXIAddSubjob(s.QXIGetMainJob(), false), 0);
+    ASSERT_EQ(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(), 0);
+    EXPECT_EQ(s.SkipToNextSolution(), ssFound);
+}
+
+// What comes after the generation counts with the next one. Until then, a search would look for half of it in vain.
+TEST_F(Objects, ChangesWaitForTheNextGeneration) {
+    IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+    const auto generate = [&] { return s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(); };
+    ASSERT_FALSE(generate());
+    ASSERT_EQ(s.SkipToNextSolution(), ssFound);
+    IQXEResourcePool& people = IQXEResourcePool::create(&s);
+    people.QXIAddResource(IQXEResource::create("Ann", &s, nullptr));
+    ASSERT_EQ(job.QXIAttachPool(&people, 1, true, true, nullptr, nullptr), 1);
+    EXPECT_EQ(s.SkipToNextSolution(), ssNotStarted);
+    ASSERT_FALSE(generate());
+    EXPECT_EQ(s.SkipToNextSolution(), ssFound);
+    EXPECT_EQ(s.CheckFHC("int n; n > 3;"), 0); // the model is unfolded anew, and the search begins again
+    EXPECT_EQ(s.SkipToNextSolution(), ssFound);
+}
+
+TEST_F(Objects, AStoppedGenerationLeavesTheCallersObjects) {
+    StopAfter stop(0);
+    s.SetAbortProc(&stop);
+    ASSERT_EQ(s.PreGenerate(), 1);
+    IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+    job.SetDurationValue(3);
+    s.SetAbortProc(nullptr);
+    ASSERT_EQ(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(), 0);
+    EXPECT_EQ(whole(*job.QXIGetDuration()), std::pair(3, 3));
 }
 
 } // namespace
