@@ -109,11 +109,12 @@ public:
           kind_(kind),
           side_(side),
           projectTime_(projectTime),
-          isStart_(role == TimeRole::Start),
+          isStart_(role == TimeRole::Start || role == TimeRole::StartOfMilestone),
           isDue_(role == TimeRole::FinishOfJob && (side == Side::Upper || time == other)) {
-        const std::optional<QDateTime> date = projectTime.timeToDate(time, isStart_);
+        const bool isShownAsStart = role == TimeRole::Start;
+        const std::optional<QDateTime> date = projectTime.timeToDate(time, isShownAsStart);
         const QDateTime offered =
-            date ? *date : offer(projectTime.timeToDate(other, isStart_).value_or(projectTime.getUsage().origin));
+            date ? *date : offer(projectTime.timeToDate(other, isShownAsStart).value_or(projectTime.getUsage().origin));
         edit_ = new DateField(offered, projectTime.getDateTimePattern(), isDue_ ? offer(offered).time() : QTime(0, 0));
         mark_->setToolTip(QStringLiteral("Has a date"));
         mark_->setChecked(date.has_value());
@@ -363,8 +364,9 @@ ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQ
 
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
                          const ProjectTime& projectTime) {
-    const TimeRole role = ProjectTime::isTimeOfJob(variable, finishSlot) ? TimeRole::FinishOfJob
-                          : projectTime.readsAsStart(variable, nullptr)  ? TimeRole::Start
-                                                                         : TimeRole::End;
+    const TimeRole role = ProjectTime::isTimeOfJob(variable, finishSlot)  ? TimeRole::FinishOfJob
+                          : projectTime.readsAsStart(variable, nullptr)   ? TimeRole::Start
+                          : ProjectTime::isTimeOfJob(variable, startSlot) ? TimeRole::StartOfMilestone
+                                                                          : TimeRole::End;
     return addValueRow(form, nameOf(&variable), value, variable.getKind(), projectTime, role);
 }

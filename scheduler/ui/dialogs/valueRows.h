@@ -32,8 +32,9 @@ public:
     virtual std::optional<TIValue> read() const = 0;
 };
 
-// What a time is as a date: that at which work ended, or for starts goes on.
-enum class TimeRole { End, Start, FinishOfJob };
+// What a time is as a date: that at which work ended, or for starts goes on. What takes no time starts when the work
+// before it ended, but no earlier than somebody says.
+enum class TimeRole { End, Start, StartOfMilestone, FinishOfJob };
 
 // The fields follow the value's type; with a project calendar, times are dates. The label is for messages.
 ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,

@@ -4,6 +4,7 @@
 #include "desktop/ChildFrame.h"
 #include "desktop/MainFrame.h"
 #include "scheduler/base/TError.h"
+#include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/objectImages.h"
 #include "scheduler/ui/common/text.h"
@@ -31,10 +32,10 @@ QXUIConstrTextView::QXUIConstrTextView() {
         });
 }
 
-// Shown in an empty window, with names of the project.
-static QString exampleFrom(const IQXProject& project) {
+// Shown in an empty window, with names of the project. Other kinds of texts have other names for them.
+static QString exampleFor(const IQXStatement& statement, const IQXProject& project) {
     const auto& jobs = project.getJobs();
-    if (jobs.getCount() < 2) return {};
+    if (statement.getBaseClass().getID() != idFreeHandCC || jobs.getCount() < 2) return {};
     return QStringLiteral("Write what has to hold, for example:\n%1_Start >= %2_Finish + 2;")
         .arg(nameOf(jobs.getAt(1)), nameOf(jobs.getAt(0)));
 }
@@ -43,7 +44,7 @@ void QXUIConstrTextView::OnInitialUpdate() {
     const WindowSubject& subject = getSession()->getSubject();
     auto* shown = dynamic_cast<IQXStatement*>(subject.object);
     if (!shown) return;
-    edit().setPlaceholderText(exampleFrom(*getSession()->getProject()));
+    edit().setPlaceholderText(exampleFor(*shown, *getSession()->getProject()));
     dstring text;
     show(*subject.object, toQString(shown->getModel(text, true)), subject.readOnly && !getSession()->isSearching());
 }

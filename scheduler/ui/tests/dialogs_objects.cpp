@@ -270,6 +270,19 @@ TEST_F(Dialogs, AnIntakeIsThereFromItsDateOn) {
     EXPECT_EQ(session->getTime().timeIntervalText(delivery.getTime(), vkTime, true), "05.03.2024 08:30");
 }
 
+// Though a milestone reads as the end of the work before it.
+TEST_F(Dialogs, AMilestoneIsNoEarlierThanItsDate) {
+    QXUICalendar calendar;
+    calendar.workingDays = {true, true, true, true, true, false, false};
+    calendar.workingHours = {{8 * 60, 16 * 60 + 30}};
+    ASSERT_TRUE(calendar.OnSaveDocument(file("shifts.cld")));
+    ASSERT_TRUE(session->setCalendarUsage({true, file("shifts.cld"), plainDate({2024, 3, 4}), tuHour, 5}));
+    saw->getSlots().getAt(durationSlot)->setValue(TIValue(iint(0)));
+    withDialog([&] { return runStructProperties(*saw, *session, nullptr, 0, false); },
+               [](QDialog&) { press("05.03.2024 08:00\r"); });
+    EXPECT_EQ(saw->getSlots().getAt(startSlot)->getValue().asIInt().lo, 9) << "eight hours and a half are over";
+}
+
 TEST_F(Dialogs, ShowWhatASolutionFound) {
     IQXSolution& solution = project->createSolution(false);
     solution.addObject(*saw->getSlots().getAt(startSlot), *new TIValue(iint(4, 6)));

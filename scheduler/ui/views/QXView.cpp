@@ -87,6 +87,13 @@ void QXView::paintEvent(QPaintEvent* event) {
     }
 }
 
+// Shift only says which way. A scroll bar would take it for whole pages, which lose the place.
+void QXView::scrollSideways(const QWheelEvent& event) {
+    QWheelEvent plain(event.position(), event.globalPosition(), event.pixelDelta(), event.angleDelta(), event.buttons(),
+                      Qt::NoModifier, event.phase(), event.inverted());
+    QCoreApplication::sendEvent(horizontalBar_, &plain);
+}
+
 // Printing -----------------------------------------------------------------------------------------------------------
 
 static PaneKind rowsOf(PaneKind kind) { return kind == DiagramRow ? ResourcesRow : kind; }
@@ -100,13 +107,6 @@ void QXView::OnPrint(QPainter& painter, QPrinter& printer, int page) {
 }
 
 // Cursor marks -------------------------------------------------------------------------------------------------------
-
-// Shift only says which way. A scroll bar would take it for whole pages, which lose the place.
-void QXView::scrollSideways(const QWheelEvent& event) {
-    QWheelEvent plain(event.position(), event.globalPosition(), event.pixelDelta(), event.angleDelta(), event.buttons(),
-                      Qt::NoModifier, event.phase(), event.inverted());
-    QCoreApplication::sendEvent(horizontalBar_, &plain);
-}
 
 void QXView::mouseMoveEvent(QMouseEvent* event) {
     const bool inside = getBody().contains(event->pos());
