@@ -21,10 +21,12 @@ void ListSchedule::Begin(const std::vector<Time>& keys, Preference preference, c
 
 bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std::vector<int>& choices) {
     constexpr int mostRounds = 30;
+    constexpr std::size_t many = 1000;
     // Tied knots make a schedule at once, but leave gaps; without them one out of many rounds is better, or none is
-    // one.
-    const int patience = random_() % 2 ? 0 : mostRounds / 3;
-    Begin(keys, preference, choices, patience == 0);
+    // one. In a large plan that takes too long.
+    const bool ties = random_() % 2 || (plan_.holds.empty() && plan_.blocks.size() > many);
+    const int patience = ties ? 0 : mostRounds / 3;
+    Begin(keys, preference, choices, ties);
     for (int round = 0; round < mostRounds; ++round) {
         if (!PlaceAll(InOrder(keys))) return false;
         MoveTightEnds();

@@ -14,7 +14,11 @@ bool contains(const List& list, const Value& value) {
 } // namespace
 
 PlanRepair::PlanRepair(const ProjectPlan& plan, std::function<bool()> stops)
-    : plan_(plan), stops_(std::move(stops)), schedule_(plan) {}
+    : plan_(plan), stops_(std::move(stops)), schedule_(plan) {
+    constexpr int moods = 1021;
+    constexpr double most = 0.3;
+    for (int i = 0; i < moods; ++i) moods_.push_back(1 + most * Below(1000) / 1000);
+}
 
 // ---- a schedule to begin with
 
@@ -38,6 +42,8 @@ bool PlanRepair::Take(const Schedule& schedule, Time aim) {
         if (!Follow(item, startOf(item))) open_.push_back(item);
     follows_ = false;
     std::reverse(open_.begin(), open_.end());
+    fewest_ = open_.size();
+    fewestAt_ = steps_;
     return schedule_.Renew();
 }
 
@@ -91,13 +97,23 @@ bool PlanRepair::GoOn(long work) {
     return open_.empty();
 }
 
+// Where nothing has come of it for long, other items are placed before the next one, and change what is around it.
+void PlanRepair::LetOthersFirst() {
+    constexpr int patience = 2000;
+    if (open_.size() >= fewest_ && steps_ - fewestAt_ < patience) return;
+    if (open_.size() >= fewest_) std::rotate(open_.begin(), open_.end() - 1, open_.end());
+    fewest_ = std::min(fewest_, open_.size());
+    fewestAt_ = steps_;
+}
+
 void PlanRepair::PlaceNext() {
-    constexpr int some = 3, many = 20;
+    constexpr int many = 20;
+    LetOthersFirst();
     const int item = open_.back();
     open_.pop_back();
     best_.cost = impossible;
     const bool hasRoom = TryBetweenNeighbours(item);
-    for (int left = hasRoom ? some : many; left > 0 && best_.cost > 0; --left) Try(item, AnyStart(item));
+    for (int left = hasRoom ? 1 : many; left > 0 && best_.cost > 0; --left) Try(item, AnyStart(item));
     if (best_.cost > 0) ++prices_[item];
     if (best_.cost >= impossible || !MakeRoom()) open_.insert(open_.begin(), item);
     schedule_.SettleLate();
@@ -322,6 +338,7 @@ void PlanRepair::RatePeople(const PartialSchedule::Use& use, Time begin, Time en
     constexpr std::size_t enough = 10; // of a large group
     const std::vector<int>& group = schedule_.Group(use);
     const std::size_t most = follows_ ? group.size() : use.count + enough;
+    int free = 0;
     candidates_.clear();
     for (std::size_t nth = 0; nth < group.size() && candidates_.size() < most; ++nth) {
         const std::size_t i = (beside_ + nth) % group.size();
@@ -334,6 +351,7 @@ void PlanRepair::RatePeople(const PartialSchedule::Use& use, Time begin, Time en
             if (std::find(chosen, chosen + use.count, int(i) + 1) != chosen + use.count) cost -= 1;
         }
         candidates_.push_back({cost, group[i]});
+        if (cost < 1 && ++free == use.count && !follows_) return; // nobody costs less
     }
 }
 

@@ -6,8 +6,8 @@
 // Mends a schedule in which some blocks come too late, and leaves the rest as it is.
 //
 // Whatever is too late is taken out, and put back one after the other: where it fits, or else where it costs least to
-// make room for it. Those who make room are put back next. Whoever was hard to place costs more each time, and so the
-// search leaves its circles. This is known as guided ejection search.
+// make room for it. Those who make room are put back next. Whoever was hard to place costs more each time, and all
+// costs waver, and so the search leaves its circles. This is known as guided ejection search.
 class PlanRepair {
 public:
     using Time = ProjectPlan::Time;
@@ -42,7 +42,10 @@ private:
     const std::function<bool()> stops_;
     PartialSchedule schedule_;
     std::vector<double> weights_, prices_; // of taking items out
+    std::vector<double> moods_;            // factors for them
     std::vector<int> open_;                // items to be placed, the next one last
+    std::size_t fewest_ = 0;               // that were open
+    int fewestAt_ = 0;                     // in steps
     std::vector<int> choices_;             // as in schedules
     bool follows_ = false;                 // these
     long work_ = 0;
@@ -55,11 +58,15 @@ private:
 
     int Below(int n) { return int(random_() % unsigned(n)); }
     const PartialSchedule::Item& ItemAt(int item) const { return schedule_.Items()[item]; }
-    double CostOf(int item) const { return weights_[item] * prices_[item]; }
+    // Two who want the same place would else take it from each other until both cost more than all others.
+    double CostOf(int item) const {
+        return weights_[item] * prices_[item] * moods_[std::size_t(item + 7 * steps_) % moods_.size()];
+    }
     int CheapestReason() const;
     void Weigh(int item);
     bool Follow(int item, Time start);
 
+    void LetOthersFirst();
     void PlaceNext();
     bool MakeRoom();
     bool TryBetweenNeighbours(int item);

@@ -57,7 +57,7 @@ bool PlanSearch::Improve(long work, Time aim) {
 // Breeds or mends: whoever had a gain goes on, and else they share the time.
 void PlanSearch::TakeTurn() {
     // Mending finds schedules soonest, but what parents hold is mended slowly.
-    const double share = !plan_.holds.empty() ? 0.125 : HasSchedule() ? 1 : 3;
+    const double share = !plan_.holds.empty() ? 0.125 : HasSchedule() ? 1 : 10;
     const bool mends = repair_ && (!HasSchedule() || plan_.losses.empty()) && double(mended_) <= share * double(bred_);
     const long work = Work();
     const auto before = Value();
@@ -374,7 +374,8 @@ void PlanSearch::Mend() {
 
 // The best one, if it is in time, so that it ends earlier; or one that leaves as much time as can be before each block.
 bool PlanSearch::TakeToMend() {
-    constexpr double toFind = 10'000, toShorten = 2000; // work for each block
+    const double toFind = plan_.holds.empty() ? 30'000 : 10'000; // work for each block
+    constexpr double toShorten = 2000;
     if (HasSchedule()) {
         const Time most = std::min(best_.length - aim_, best_.length / 10) / 2;
         step_ = std::clamp(step_, plan_.unit, std::max(plan_.unit, most));
