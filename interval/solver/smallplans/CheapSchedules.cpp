@@ -71,7 +71,7 @@ void CheapSchedules::beginRound(Value most, std::size_t widest, bool arePricesNe
         if (const std::optional<State> start = first()) {
             none.states.push_back(*start);
             none.open.push_back(0);
-            addRoom(*start, none.rooms);
+            none.rooms = roomOf(*start);
             wordsOfRoom = none.rooms.size();
         }
     } else if (arePricesNew) {
@@ -426,25 +426,23 @@ Value CheapSchedules::dearerBy(const SmallPlan::End& end, Window own, Window oth
 }
 
 // Whatever b still can do, a can do for no more.
-bool CheapSchedules::covers(const Layer& layer, int a, int b) const {
-    const Times *mine = &layer.rooms[a * wordsOfRoom], *others = &layer.rooms[b * wordsOfRoom];
+bool CheapSchedules::covers(Seen a, Seen b) const {
     for (std::size_t i = 0; i < wordsOfRoom; ++i)
-        if (!areNoLater(mine[i], others[i])) return false;
-    const State &own = layer.states[a], &other = layer.states[b];
-    if ((other.avoided & ~own.avoided) != 0) return false;
-    Value cost = own.cost;
+        if (!areNoLater(a.room[i], b.room[i])) return false;
+    if ((b.state.avoided & ~a.state.avoided) != 0) return false;
+    Value cost = a.state.cost;
     for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end)
-        cost += dearerBy(plan.ends[end], own.windows[plan.timeOf(end)], other.windows[plan.timeOf(end)]);
-    return cost <= other.cost;
+        cost += dearerBy(plan.ends[end], a.state.windows[plan.timeOf(end)], b.state.windows[plan.timeOf(end)]);
+    return cost <= b.state.cost;
 }
 
 // From when on everybody is free, and when each time can be that is tied to others.
-void CheapSchedules::addRoom(const State& state, std::vector<Times>& rooms) const {
+std::vector<CheapSchedules::Times> CheapSchedules::roomOf(const State& state) const {
+    std::vector<Times> room(1);
     int count = 0;
-    rooms.push_back(0);
     const auto add = [&](int time) {
-        if (count > 0 && count % timesInWord == 0) rooms.push_back(0);
-        rooms.back() |= static_cast<Times>(time) << count++ % timesInWord * bitsOfTime;
+        if (count > 0 && count % timesInWord == 0) room.push_back(0);
+        room.back() |= static_cast<Times>(time) << count++ % timesInWord * bitsOfTime;
     };
     for (int i = 0; i < firstOf.back(); ++i) add(state.freeFrom(i));
     for (const int time : tied) {
@@ -454,32 +452,36 @@ void CheapSchedules::addRoom(const State& state, std::vector<Times>& rooms) cons
         add(isOpen ? std::max(first, state.last) : 0);
         add(isOpen ? plan.length - last : 0);
     }
+    return room;
 }
 
 void CheapSchedules::keep(const State& state, long& work) {
     constexpr std::size_t most = 30'000;
-    Layer& layer = layers[placed + 1];
-    std::vector<Known>& same = layer.known[state.undone];
-    const int place = static_cast<int>(layer.states.size());
-    addRoom(state, layer.rooms);
-    const Known own{state.cost, layer.rooms[place * wordsOfRoom], place};
-    layer.states.push_back(state);
+    auto& [states, rooms, open, known] = layers[placed + 1];
+    std::vector<Known>& same = known[state.undone];
     work -= static_cast<long>(same.size()) / 2;
-    const auto isBetter = [&](const Known& other) { return other.mayCover(own) && covers(layer, other.place, place); };
-    const bool isFull = layer.states.size() > most;
-    if (isFull || std::any_of(same.begin(), same.end(), isBetter)) {
-        if (isFull) dropped = std::min(dropped, ceilOf(state.atLeast, fractions));
-        layer.states.pop_back();
-        layer.rooms.resize(place * wordsOfRoom);
+    const std::vector<Times> room = roomOf(state);
+    const Known own{state.cost, room[0], static_cast<int>(states.size())};
+    const Seen here{state, room.data()};
+    const auto there = [&, &states = states, &rooms = rooms](const Known& other) -> Seen {
+        return {states[other.place], &rooms[other.place * wordsOfRoom]};
+    };
+    if (std::any_of(same.begin(), same.end(),
+                    [&](const Known& other) { return other.mayCover(own) && covers(there(other), here); }))
+        return;
+    if (states.size() == most) {
+        dropped = std::min(dropped, ceilOf(state.atLeast, fractions));
         return;
     }
-    std::erase_if(same, [&](const Known& other) {
-        const bool isWorse = own.mayCover(other) && covers(layer, place, other.place);
-        if (isWorse) layer.states[other.place].atLeast = impossible;
+    std::erase_if(same, [&, &states = states](const Known& other) {
+        const bool isWorse = own.mayCover(other) && covers(here, there(other));
+        if (isWorse) states[other.place].atLeast = impossible;
         return isWorse;
     });
     same.push_back(own);
-    layer.open.push_back(place);
+    open.push_back(own.place);
+    states.push_back(state);
+    rooms.insert(rooms.end(), room.begin(), room.end());
 }
 
 } // namespace interval

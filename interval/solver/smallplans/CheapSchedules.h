@@ -82,10 +82,14 @@ private:
 
         bool mayCover(const Known& other) const { return cost <= other.cost && areNoLater(free, other.free); }
     };
+    struct Seen { // a state, with its times word by word: the earlier, the more can still be done
+        const State& state;
+        const Times* room;
+    };
     struct Layer { // all ways to place so many tasks
         std::vector<State> states;
-        std::vector<Times> rooms; // of each state, word by word: the earlier, the more can still be done
-        std::vector<int> open;    // states from which it has yet to go on
+        std::vector<Times> rooms;                          // of each of them
+        std::vector<int> open;                             // states from which it has yet to go on
         std::unordered_map<Set, std::vector<Known>> known; // those that no other one covers, by what is undone
     };
     // What can be said of a state before it is known when the next task starts.
@@ -136,8 +140,8 @@ private:
     Rest restFrom(const State& state, const View& view, int time) const;
     void addPhase(int end, Window room, int time, Rest& rest) const;
     static Value dearerBy(const SmallPlan::End& end, Window own, Window other);
-    bool covers(const Layer& layer, int a, int b) const;
-    void addRoom(const State& state, std::vector<Times>& rooms) const;
+    bool covers(Seen a, Seen b) const;
+    std::vector<Times> roomOf(const State& state) const;
     void keep(const State& state, long& work);
 };
 

@@ -81,7 +81,7 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
     const Value most = std::min(cheapest, refused) - 1;
     const long before = work;
     while (!isDone && proven <= most && schedules.cost > most && work > 0 && !core.stopped()) {
-        if (!isRunning) beginRound(most, work);
+        if (!isRunning) beginRound(most, cheapest, work);
         const long granted = std::min(work, atOnce);
         long left = granted;
         if (schedules.run(left)) endRound();
@@ -118,7 +118,7 @@ bool SmallPlanSearch::avoid(const std::function<Literals(const Literals&)>& exha
     return true;
 }
 
-void SmallPlanSearch::beginRound(Value most, long& work) {
+void SmallPlanSearch::beginRound(Value most, Value cheapest, long& work) {
     constexpr long longest = 1'000'000;
     constexpr Value noticeable = 50; // a share of what is missing
     const bool hadBestPrices = hasBestPrices;
@@ -126,6 +126,7 @@ void SmallPlanSearch::beginRound(Value most, long& work) {
         const Value before = prices.least();
         long left = longest;
         prices.improve(most, left);
+        prices.narrow(cheapest - 1);
         work -= longest - left;
         hasBestPrices = prices.least() - before < (most * TimePrices::fractions - before) / noticeable;
     }

@@ -20,6 +20,7 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
     prices.assign(itsLimits.size(), std::vector<Value>(plan.length + 1));
     timeLeft = prices;
     for (int i = 0; i < plan.size(); ++i) {
+        windows.push_back(plan.windows[SmallPlan::startOf(i)]);
         at[i].resize(plan.tasks[i].ways.size());
         later[i].resize(plan.tasks[i].crews.size());
     }
@@ -97,7 +98,7 @@ void TimePrices::fillTask(int task) {
     lowest[task] = impossible;
     for (auto& row : later[task]) row.assign(plan.length + 1, impossible);
     cheapest[task].assign(plan.length + 1, impossible);
-    const auto [first, last] = plan.windows[SmallPlan::startOf(task)];
+    const auto [first, last] = windows[task];
     for (int way = 0; way < static_cast<int>(at[task].size()); ++way) {
         const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
         std::vector<Value>& own = at[task][way];
@@ -236,6 +237,16 @@ void TimePrices::improve(Value towards, long& work) {
     prices = std::move(bestPrices);
     orderPrices = std::move(bestOrderPrices);
     rulePrices = std::move(bestRulePrices);
+    fill();
+}
+
+void TimePrices::narrow(Value most) {
+    for (int task = 0; task < plan.size(); ++task) {
+        const Value highest = most * fractions - leastWithout(task);
+        auto& [first, last] = windows[task];
+        while (first < last && cheapest[task][first] > highest) ++first;
+        while (first < last && cheapest[task][last] > highest) --last;
+    }
     fill();
 }
 

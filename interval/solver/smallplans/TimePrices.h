@@ -21,6 +21,8 @@ public:
 
     // Raises the bound towards this cost. Takes off the work that it used.
     void improve(Value towards, long& work);
+    // From now on, only schedules matter that cost no more.
+    void narrow(Value most);
     Value least() const { return total; }
 
     // Of these people, so many can work at a time, each by himself; or so many pairs. An odd number of people leaves
@@ -53,6 +55,7 @@ private:
     };
     const SmallPlan& plan;
     const Refusals& refusals;
+    std::vector<SmallPlan::Window> windows; // of starts, by task
     std::vector<Limit> itsLimits;
     std::vector<std::vector<std::vector<Need>>> uses; // of limits, by task and crew
     std::vector<std::vector<Value>> prices;           // by limit and moment
