@@ -24,7 +24,8 @@ static bool IsFaulty(const TDF_Label& label) {
 }
 
 bool SketchSolving::HasFaultyConstraints() const {
-    return std::ranges::any_of(CollectChildLabels(document_.GetSketchLabel()), IsFaulty);
+    if (mayHaveFaulty_) mayHaveFaulty_ = std::ranges::any_of(CollectChildLabels(document_.GetSketchLabel()), IsFaulty);
+    return mayHaveFaulty_;
 }
 
 int SketchSolving::GetPrompt() const {
@@ -131,6 +132,7 @@ void SketchSolving::ReadBack(SketchSolver& solver, bool redraw) {
 
 void SketchSolving::UpdateConstraintStates(const SketchSolver& solver) {
     solver.ForEachConstraint([this](const TDF_Label& label, bool isFaulty) {
+        if (isFaulty) mayHaveFaulty_ = true;
         const int state = isFaulty ? ConstraintFaulty : ConstraintHolds;
         const int old = GetLabelInteger(label).value_or(ConstraintHolds);
         if (old == state) return;
@@ -207,6 +209,7 @@ void SketchSolving::EditApart(const std::function<void()>& edit) {
 
 void SketchSolving::Forget() {
     marksOfFailure_.clear();
+    mayHaveFaulty_ = true;
     isSolved_ = true;
     unsolvedStates_.clear();
 }
@@ -220,6 +223,7 @@ void SketchSolving::OnCommit() {
 }
 
 void SketchSolving::OnReturn() {
+    mayHaveFaulty_ = true;
     isSolved_ = !unsolvedStates_.contains(document_.GetData()->GetData()->Time());
     TakeBackMarksOfFailure();
 }

@@ -66,6 +66,7 @@ private:
     // States that a failed solve changed, with the old ones: no command holds them, so the next undo or solution
     // takes them back.
     std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
+    mutable bool mayHaveFaulty_ = true; // else nobody needs to look through the whole sketch
     // Nothing that constraints ask for has changed since the last solve. Undo and Redo lead to states where it has.
     bool isSolved_ = true;
     std::unordered_set<int> unsolvedStates_;
