@@ -70,7 +70,7 @@ void QXEDiscreteResource::LimitNested(unsigned model, const std::vector<uir_task
 }
 
 void QXEDiscreteResource::AddTo(PlanBuilder& plan) const {
-    const int crew = plan.AddCrew(capacity_->Range().high);
+    const int crew = plan.AddCrew(std::max(0, capacity_->Range().high));
     for (const QXEDiscreteResourceUsage* usage : usages_) {
         int low, high;
         usage->GetAmount()->GetValue(low, high);

@@ -189,7 +189,7 @@ void QXEJob::GenerateSubjobs(unsigned model) {
     // What a phase of limited length means for the jobs in it follows from what is below, but the solver would see it
     // only once it knows when they start.
     if (const int longest = duration_->StatedRange().high; !isMain && longest < GetScheduler()->GetIntBound())
-        nodes.require(uir_create_precedence(model, finish, -longest, start, 0));
+        nodes.require(uir_create_precedence(model, finish, -std::max(longest, -1), start, 0));
     for (const QXEJob* job : subjobs_) {
         if (!isMain)
             nodes.require(nodes.apply(op_less_equal, job->duration_->GetVarHandle(), duration_->GetVarHandle()));

@@ -140,6 +140,7 @@ int QXEScheduler::GenerateVariables() {
 }
 
 int QXEScheduler::Generate() {
+    if (!generating_) return 1; // what PreGenerate made is no longer what there is
     if (const int answer = GenerateVariables()) return EndGeneration(answer);
     const auto generate = [this](const auto& objects) {
         for (auto* object : objects) object->Generate(uir_);
@@ -157,7 +158,7 @@ int QXEScheduler::Generate() {
 }
 
 int QXEScheduler::PostGenerate() {
-    if (!uir_) return 1;
+    if (!generating_ && !isGenerated_) return 1;
     const auto generate = [this](const auto& objects) {
         for (auto* object : objects) object->GenerateFHCs();
         return RunAbortProc();
