@@ -88,7 +88,7 @@ void CDPKTestDoc::ShowPrompt(int text) {
 }
 
 void CDPKTestDoc::ShowReady() {
-    if (!IsCreating()) ShowPrompt(solving_.GetPrompt());
+    if (!IsBusy() && !IsCreating()) ShowPrompt(solving_.GetPrompt());
 }
 
 // Files --------------------------------------------------------------------------------------------------------------
