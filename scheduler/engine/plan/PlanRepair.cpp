@@ -22,29 +22,55 @@ PlanRepair::PlanRepair(const ProjectPlan& plan, std::function<bool()> stops)
 
 // ---- a schedule to begin with
 
+// Whoever has to begin first comes first. Everything later gives way then, as none of it has a place yet.
+bool PlanRepair::Begin() {
+    if (!Clear(ProjectPlan::never)) return false;
+    std::vector<Time> latest;
+    for (int b = 0; b < int(plan_.blocks.size()); ++b) latest.push_back(schedule_.Latest(b));
+    SetOpen(FindOpen(latest));
+    return true;
+}
+
 bool PlanRepair::Take(const Schedule& schedule, Time aim) {
+    if (!Clear(aim)) return false;
+    choices_ = schedule.choices;
+    std::vector<int> late;
+    follows_ = true;
+    for (const int item : FindOpen(schedule.starts))
+        if (!Follow(item, schedule.starts[ItemAt(item).first])) late.push_back(item);
+    follows_ = false;
+    SetOpen(std::move(late));
+    return schedule_.Renew();
+}
+
+// False: the plan itself can't end by then.
+bool PlanRepair::Clear(Time aim) {
     std::vector<Time> latest;
     for (const ProjectPlan::Block& block : plan_.blocks) latest.push_back(std::min(block.latest, aim - block.tail));
     if (!schedule_.Clear(std::move(latest))) return false;
-    choices_ = schedule.choices;
+    choices_.assign(plan_.choices.size(), 0);
     weights_.clear();
     prices_.clear();
-    std::vector<int> order;
-    for (int i = 0; i < int(schedule_.Items().size()); ++i) {
-        Weigh(i);
-        if (!ItemAt(i).isIn) order.push_back(i);
-    }
-    const auto startOf = [&](int item) { return schedule.starts[ItemAt(item).first]; };
-    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return startOf(a) < startOf(b); });
-    open_.clear();
-    follows_ = true;
-    for (const int item : order)
-        if (!Follow(item, startOf(item))) open_.push_back(item);
-    follows_ = false;
-    std::reverse(open_.begin(), open_.end());
+    for (int i = 0; i < int(schedule_.Items().size()); ++i) Weigh(i);
+    return true;
+}
+
+// All that has no place, in the order of these starts.
+std::vector<int> PlanRepair::FindOpen(const std::vector<Time>& starts) const {
+    std::vector<int> open;
+    for (int i = 0; i < int(schedule_.Items().size()); ++i)
+        if (!ItemAt(i).isIn) open.push_back(i);
+    std::stable_sort(open.begin(), open.end(),
+                     [&](int a, int b) { return starts[ItemAt(a).first] < starts[ItemAt(b).first]; });
+    return open;
+}
+
+// The first one comes next.
+void PlanRepair::SetOpen(std::vector<int> items) {
+    std::reverse(items.begin(), items.end());
+    open_ = std::move(items);
     fewest_ = open_.size();
     fewestAt_ = steps_;
-    return schedule_.Renew();
 }
 
 // Who takes long and has little room is hard to place: beside the length, and whatever times are counted in.

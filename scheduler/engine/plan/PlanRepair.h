@@ -15,8 +15,10 @@ public:
 
     PlanRepair(const ProjectPlan& plan, std::function<bool()> stops);
 
+    bool Begin();                                          // with nothing placed; false: the plan contradicts itself
     bool Take(const Schedule& schedule, Time aim);         // so that it ends by then; false: it can't
     bool GoOn(long work);                                  // true: all is in time
+    std::size_t CountOpen() const { return open_.size(); } // items that are still to be placed
     Schedule Result() const;                               // starts and choices
     long Work() const { return work_ + schedule_.Work(); } // done so far, in units of some 10 nanoseconds
 
@@ -64,6 +66,9 @@ private:
     }
     int CheapestReason() const;
     void Weigh(int item);
+    bool Clear(Time aim);
+    std::vector<int> FindOpen(const std::vector<Time>& starts) const;
+    void SetOpen(std::vector<int> items);
     bool Follow(int item, Time start);
 
     void LetOthersFirst();

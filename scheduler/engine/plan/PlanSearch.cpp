@@ -372,7 +372,7 @@ void PlanSearch::Mend() {
     }
 }
 
-// The best one, if it is in time, so that it ends earlier; or one that leaves as much time as can be before each block.
+// The best one, if it is in time, so that it ends earlier; or one that isn't.
 bool PlanSearch::TakeToMend() {
     const double toFind = plan_.holds.empty() ? 30'000 : 10'000; // work for each block
     constexpr double toShorten = 2000;
@@ -384,14 +384,22 @@ bool PlanSearch::TakeToMend() {
             return false;
         }
     } else {
-        const bool isFirst = longer_ == 1 || population_.empty();
-        if (!list_.RunLate(isFirst ? StartsFor(ProjectPlan::never) : AnyParent().starts,
-                           isFirst ? Preference::ownWork : AnyPreference()) ||
-            !repair_->Take(list_.Result(), ProjectPlan::never))
-            return false;
+        if (!TakeLate()) return false;
     }
     patience_ = long(longer_ * (HasSchedule() ? toShorten : toFind)) * long(plan_.blocks.size());
     return true;
+}
+
+// One that leaves as much time as can be before each block. When much of the first one is too early all the same, it is
+// easier to begin with nothing.
+bool PlanSearch::TakeLate() {
+    constexpr std::size_t much = 50; // one of so many blocks
+    const bool isFirst = longer_ == 1 || population_.empty();
+    const bool isTaken = list_.RunLate(isFirst ? StartsFor(ProjectPlan::never) : AnyParent().starts,
+                                       isFirst ? Preference::ownWork : AnyPreference()) &&
+                         repair_->Take(list_.Result(), ProjectPlan::never);
+    if (!isFirst || !plan_.holds.empty()) return isTaken;
+    return (isTaken && repair_->CountOpen() * much <= plan_.blocks.size()) || repair_->Begin();
 }
 
 void PlanSearch::Breed() {

@@ -107,6 +107,7 @@ private:
     void TakeTurn();
     void Mend();
     bool TakeToMend();
+    bool TakeLate();
     void Breed();
     bool Tighten(Schedule& child);
     void TightenLong(Schedule& child);
