@@ -428,18 +428,18 @@ bool Search::complete() {
 // Looks for the best solution within these bounds, and tells which of them exclude a better one. None: that takes too
 // long.
 Literals Search::exhaust(const Literals& bounds) {
-    constexpr long mostWork = 5'000'000;
     inside = within;
     inside.insert(inside.end(), bounds.begin(), bounds.end());
     if (Literals refusal = refusalOf(inside); !refusal.empty() || (!treeReady() && !prepareTree())) {
         inside.clear();
         return refusal;
     }
-    const long end = std::exchange(workEnd, workDone() + mostWork);
+    const long end = std::exchange(workEnd, workDone() + workInside);
     const bool isOver = findBestInside();
     returnTo(0);
     descending = false;
     workEnd = end;
+    if (!isOver) workInside *= 2;
     Literals all = std::exchange(inside, {});
     all.push_back(atMost(objective, target));
     return isOver ? refusalOf(all) : Literals{};
@@ -447,15 +447,12 @@ Literals Search::exhaust(const Literals& bounds) {
 
 // False: not soon. As many values may lie close together, it looks further down while that goes well.
 bool Search::findBestInside() {
-    constexpr long mostConflicts = 500;
-    const long last = counts.conflicts + mostConflicts;
     const auto most = [this] { return std::min(best() - 1, -core.rootBound(highSide(objective))); };
     Value lowest = provenBound;
     target = most();
-    for (Value step = 1; counts.conflicts < last; target = std::max(most() + 1 - step, lowest)) {
+    for (Value step = 1;; target = std::max(most() + 1 - step, lowest)) {
         returnTo(0);
         beginDescent();
-        conflictsLeft = std::min(conflictsLeft, last - counts.conflicts);
         const Descent end = descend();
         if (end == Descent::solved) {
             keepSolution();
@@ -469,7 +466,6 @@ bool Search::findBestInside() {
             step = 1;
         }
     }
-    return false;
 }
 
 // Which of these bounds can't be true together, though they could without any one of them; none: perhaps they can.

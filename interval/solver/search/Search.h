@@ -91,6 +91,7 @@ private:
 
     std::vector<Literals> firstDecisions;
     Literals inside;                // where a short search looks for the best solution; none: everywhere
+    long workInside = 5'000'000;    // for that, and twice as much once it was too little
     std::vector<Literal> decisions; // without learning: by level, and whether the other side is done
     std::vector<char> secondSide;
 

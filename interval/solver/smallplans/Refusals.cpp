@@ -9,8 +9,7 @@ Refusals::Refusals(const SmallPlan& plan) : plan(plan), concerned(plan.size()) {
 }
 
 bool Refusals::add(const Literals& together, const std::vector<int>& starts, const std::vector<int>& ways) {
-    constexpr int most = 64;
-    if (size() == most || together.empty()) return false;
+    if (isFull() || together.empty()) return false;
     std::vector<SmallPlan::Condition> conditions;
     for (const Literal l : together) {
         const std::optional<SmallPlan::Condition> condition = plan.conditionOf(l);

@@ -17,6 +17,7 @@ public:
     // These bounds of a schedule can't be true together. False: they can't be told from others that may be possible.
     bool add(const Literals& together, const std::vector<int>& starts, const std::vector<int>& ways);
 
+    bool isFull() const { return size() == most; }
     int size() const { return static_cast<int>(tasks.size()); }
     int tasksOf(int refusal) const { return std::popcount(tasks[refusal]); }
     // Whose part of the task comes true when it is done so.
@@ -28,6 +29,7 @@ public:
     int latestUseful(int task, int way, Set avoided) const;
 
 private:
+    static constexpr int most = 64;
     const SmallPlan& plan;
     std::vector<Tasks> tasks;                       // by refusal
     std::vector<Set> concerned;                     // by task

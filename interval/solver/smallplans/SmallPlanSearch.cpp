@@ -77,6 +77,7 @@ SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective, Value reache
 
 bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found) {
     constexpr long atOnce = 1'000'000; // then it is asked whether the search is stopped
+    if (refused != SmallPlan::impossible && core.work() > retryAt) retry(core);
     const Value cheapest = plan.costOf(best + reached);
     const Value most = std::min(cheapest, refused) - 1;
     const long before = work;
@@ -113,9 +114,24 @@ bool SmallPlanSearch::avoid(const std::function<Literals(const Literals&)>& exha
     }
     validBelow = std::min(validBelow, below);
     width = std::max(width / growth, narrowest);
+    beginAgain();
+    return true;
+}
+
+void SmallPlanSearch::beginAgain() {
     schedules.begin();
     isRunning = isDone = hasBestPrices = false;
-    return true;
+}
+
+// By now the model may know why it refused that schedule. In between, the tree had as much time.
+void SmallPlanSearch::retry(const Core& core) {
+    constexpr long firstPause = 10'000'000;
+    const bool isDue = retryAt > 0;
+    pause = std::max(2 * pause, firstPause);
+    retryAt = core.work() + pause;
+    if (!isDue || refusals.isFull()) return;
+    refused = SmallPlan::impossible;
+    beginAgain();
 }
 
 void SmallPlanSearch::beginRound(Value most, Value cheapest, long& work) {

@@ -44,6 +44,7 @@ private:
     Value restricted = SmallPlan::impossible; // the core knows the starts of all that costs less
     std::size_t width;                        // of the present round
     Value limit = 0;                          // the same
+    long retryAt = 0, pause = 0;              // work of the core
     bool isRunning = false, isDone = false;
     bool hasBestPrices = false; // more work on them gained little
 
@@ -53,6 +54,8 @@ private:
 
     void beginRound(Value most, Value cheapest, long& work);
     void endRound();
+    void beginAgain();
+    void retry(const Core& core);
     void restrict(Core& core, Value best);
 };
 

@@ -1,5 +1,6 @@
 #include "interval/solver/smallplans/TaskCosts.h"
 #include "interval/solver/core/Sum.h"
+#include "interval/solver/smallplans/SmallPlan.h"
 #include "interval/solver/statements/Largest.h"
 #include <algorithm>
 #include <numeric>
@@ -21,8 +22,8 @@ std::vector<Precedence> ordersInSums(const Core& core) {
         for (std::size_t i = 0; i < longest; ++i) {
             const auto& [factor, between] = parts[i];
             const SidePart &first = parts[(i + 1) % longest], &second = parts[(i + 2) % longest];
-            if (first.factor != 1 || second.factor != 1 || std::abs(core.bound(between)) > tooFar / factor) continue;
-            const Value lag = factor * core.bound(between) - sum->upperLimit();
+            if (first.factor != second.factor || std::abs(core.bound(between)) > tooFar / factor) continue;
+            const Value lag = ceilOf(factor * core.bound(between) - sum->upperLimit(), first.factor);
             if (std::abs(lag) > tooFar) continue;
             all.push_back({first.side, opposite(second.side), lag, noLiteral});
             all.push_back({second.side, opposite(first.side), lag, noLiteral});
@@ -44,6 +45,7 @@ void TaskCosts::add(const SidePart& goal) {
     std::vector<SidePart> open;
     const bool isEnd = !linksTo(goal.side).empty(); // and no sum, though some may limit it
     if (isEnd || !expand(goal, open, true)) open.push_back(goal);
+    joinParts(open);
     while (!open.empty()) {
         const SidePart next = open.back();
         open.pop_back();
@@ -244,6 +246,34 @@ static void push(std::vector<SidePart>& open, SidePart summand) {
         if (found->factor == 0) open.erase(found);
     }
     if (summand.factor > 0) open.push_back(summand);
+}
+
+// A time may stand in the sum as its day and its hour: then it takes their place again.
+void TaskCosts::joinParts(std::vector<SidePart>& open) {
+    const auto factorOf = [&](Side side) {
+        const auto found =
+            std::find_if(open.begin(), open.end(), [side](const SidePart& part) { return part.side == side; });
+        return found == open.end() ? 0 : found->factor;
+    };
+    for (const auto& statement : core.statements()) {
+        const auto* sum = dynamic_cast<const Sum*>(statement.get());
+        if (!sum || sum->onlyIf().exists() || sum->summands().size() != 3 || std::abs(sum->upperLimit()) > farAway)
+            continue;
+        const std::vector<SidePart>& parts = sum->summands(); // time - day - hour <= limit
+        const auto isTime = [&](const SidePart& part) { return exact[part.side].work >= 0; };
+        const auto time = std::find_if(parts.begin(), parts.end(), isTime);
+        if (std::count_if(parts.begin(), parts.end(), isTime) != 1 || time->factor != 1) continue;
+        Value often = largestCost / farAway;
+        for (const SidePart& part : parts)
+            if (&part != &*time) often = std::min(often, factorOf(opposite(part.side)) / part.factor);
+        if (often == 0) continue;
+        for (SidePart& part : open)
+            for (const SidePart& own : parts)
+                if (&own != &*time && part.side == opposite(own.side)) part.factor -= often * own.factor;
+        std::erase_if(open, [](const SidePart& part) { return part.factor == 0; });
+        push(open, {often, time->side});
+        itsConstant -= often * sum->upperLimit();
+    }
 }
 
 // In place of a variable what it adds up; of others than goals only if that tells more than their own bound.

@@ -95,6 +95,7 @@ private:
     std::vector<std::vector<Clauses::Place>> clauses; // by side: those that may raise it
 
     void add(const SidePart& goal);
+    void joinParts(std::vector<SidePart>& open);
     void readRules();
     void followTimes();
     void findExtremes();

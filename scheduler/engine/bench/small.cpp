@@ -306,10 +306,12 @@ private:
         }
     }
 
-    // As people write them: hours of a day, shares, products and distances.
+    // As people write them: hours of a day, shares, products, distances, prices and conditions.
     void addFormula() {
-        const std::string one = pickJob().name, other = pickJob().name, date = std::to_string(pickDate());
-        const std::string day = std::to_string(8 * unit_);
+        const std::string one = pickJob().name, other = pickJob().name, third = pickJob().name;
+        const std::string date = std::to_string(pickDate()), later = std::to_string(pickDate() + pickDate());
+        const std::string day = std::to_string(8 * unit_), hour = std::to_string(unit_);
+        const std::string wages = "(for Person p in AssignedResources(" + one + ") sum p.Wage)";
         const std::string formulas[] = {
             "mod(" + one + ".Start, " + day + ") <= " + std::to_string(4 * unit_),
             "floor(" + one + ".Start / " + day + ".0) != floor(" + other + ".Start / " + day + ".0)",
@@ -318,6 +320,19 @@ private:
             one + ".Start * " + other + ".Duration <= " + date + " * " + date,
             "(" + one + ".Start - " + other + ".Start) ^ 2 <= " + date + " ^ 2",
             "max(" + one + ".Finish, " + other + ".Finish) / 3.0 <= " + date,
+            one + ".Finish + " + hour + " <= " + other + ".Start or " + third + ".Start >= " + date,
+            "floor(" + one + ".Start / " + day + ".0) = floor((" + one + ".Finish - 1) / " + day + ".0)",
+            "floor(" + one + ".Start / " + day + ".0) = floor(" + other + ".Start / " + day + ".0)",
+            "max(" + one + ".Finish, " + other + ".Finish, " + third + ".Finish) - min(" + one + ".Start, " + other +
+                ".Start, " + third + ".Start) <= " + later,
+            one + ".Duration * " + wages + " <= 20 * " + hour,
+            one + ".Duration * P1.Wage + " + other + ".Duration * P2.Wage <= 40 * " + hour,
+            "2 * (" + other + ".Start - " + one + ".Finish) <= " + third + ".Duration + " + date,
+            one + ".Start < " + date + " and " + other + ".Start < " + date + " -> " + third + ".Start >= " + date,
+            one + ".Start + " + other + ".Start <= " + third + ".Start + " + later,
+            wages + " >= 3 or " + one + ".Start >= " + date,
+            "abs(" + one + ".Finish - " + other + ".Finish) >= " + hour,
+            wages + " * " + hour + " <= " + other + ".Start + " + date,
         };
         text_ += formulas[pick(0, int(std::size(formulas)) - 1)] + ";\n";
     }
