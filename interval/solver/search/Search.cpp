@@ -450,7 +450,7 @@ bool Search::findBestInside() {
     const auto most = [this] { return std::min(best() - 1, -core.rootBound(highSide(objective))); };
     Value lowest = provenBound;
     target = most();
-    for (Value step = 1;; target = std::max(most() + 1 - step, lowest)) {
+    for (Value step = 1; lowest <= most(); target = std::max(most() + 1 - step, lowest)) {
         returnTo(0);
         beginDescent();
         const Descent end = descend();
@@ -466,6 +466,8 @@ bool Search::findBestInside() {
             step = 1;
         }
     }
+    target = most(); // all below is refuted
+    return true;
 }
 
 // Which of these bounds can't be true together, though they could without any one of them; none: perhaps they can.
