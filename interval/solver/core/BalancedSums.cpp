@@ -23,8 +23,8 @@ bool isSmall(const Inequality& row) {
 
 } // namespace
 
-BalancedSums::BalancedSums(const std::vector<Side>& sides, const std::vector<Inequality>& rows)
-    : sides(sides), rows(rows) {
+BalancedSums::BalancedSums(Core& core, const std::vector<Side>& sides, const std::vector<Inequality>& rows)
+    : core(core), sides(sides), rows(rows) {
     if (!std::all_of(rows.begin(), rows.end(), isSmall)) return;
     fill();
     eliminate();
@@ -54,6 +54,7 @@ void BalancedSums::eliminate() {
     order.resize(size);
     std::iota(order.begin(), order.end(), 0);
     for (std::size_t column = 0; column < size; ++column) {
+        if (core.stopped()) return factors.clear();
         std::size_t largest = column;
         for (std::size_t row = column; row < size; ++row)
             if (std::fabs(factors[row][column]) > std::fabs(factors[largest][column])) largest = row;
@@ -97,13 +98,13 @@ std::vector<Value> BalancedSums::weightsFor(std::size_t place) const {
     return weights;
 }
 
-bool BalancedSums::raise(Core& core) const {
+bool BalancedSums::raise() const {
     for (std::size_t i = 0; i < sides.size() && !factors.empty() && !core.stopped(); ++i)
-        if (!raise(core, i)) return false;
+        if (!raise(i)) return false;
     return true;
 }
 
-bool BalancedSums::raise(Core& core, std::size_t place) const {
+bool BalancedSums::raise(std::size_t place) const {
     const std::vector<Value> weights = weightsFor(place);
     std::map<Variable, Wide> sum;
     Wide excess = 0; // of what the sum comes to at least over what it may be

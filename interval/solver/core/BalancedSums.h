@@ -12,15 +12,17 @@ namespace interval {
 class BalancedSums {
 public:
     // rows[i] moved sides[i]; one without parts: something else did.
-    BalancedSums(const std::vector<Side>& sides, const std::vector<Inequality>& rows);
+    BalancedSums(Core& core, const std::vector<Side>& sides, const std::vector<Inequality>& rows);
 
     // Moves all of them as far as they push each other. False: they can't hold together.
-    bool raise(Core& core) const;
+    bool raise() const;
 
 private:
+    Core& core;
     const std::vector<Side>& sides;
     const std::vector<Inequality>& rows;
-    // Gaussian elimination of the equations: the factors above and below the diagonal, and the order of the rows.
+    // Gaussian elimination of the equations: the factors above and below the diagonal, and the order of the rows. None:
+    // the numbers are too large, or the search has been stopped.
     std::vector<std::vector<double>> factors;
     std::vector<std::size_t> order;
 
@@ -28,7 +30,7 @@ private:
     void eliminate();
     std::vector<double> solve(std::size_t place) const;
     std::vector<Value> weightsFor(std::size_t place) const;
-    bool raise(Core& core, std::size_t place) const;
+    bool raise(std::size_t place) const;
 };
 
 } // namespace interval

@@ -209,7 +209,7 @@ bool Core::leaveWideCircle(Side side) {
         return true;
     }
     movesToLookAt = 0;
-    return BalancedSums(sides, rows).raise(*this);
+    return BalancedSums(*this, sides, rows).raise();
 }
 
 std::vector<std::pair<Variable, Value>> Core::takeSolutionOfSums() { return allSums->takeSolution(); }

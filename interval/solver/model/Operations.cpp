@@ -282,7 +282,12 @@ void Operations::settleDomain(Operation operation, Place a, Place b, Literal has
     const auto compare = [&](std::uint32_t code, Place place, Value number) {
         return rules.compare(code, termsOf(place), WholeSum{{}, number});
     };
-    if (!a.whole && operation == Operation::sqrt)
+    const auto isRoot = [&] { // x ^ 0.5 is one, too
+        if (operation != Operation::power || !core.fixed(b.term)) return operation == Operation::sqrt;
+        const double exponent = realBox(b, [&](Side side) { return core.bound(side); }).low;
+        return exponent > 0 && exponent != std::floor(exponent);
+    };
+    if (!a.whole && isRoot())
         core.addClause({has, compare(codeLess, a, 0)});
     else if (!a.whole && operation == Operation::log)
         core.addClause({~has, compare(codeGreater, a, 0)});

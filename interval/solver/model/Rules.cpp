@@ -346,6 +346,38 @@ void Rules::requireZero(WholeSum sum, Literal condition) {
     requireAtMostZero(std::move(opposite), condition);
 }
 
+// A single part.
+void Rules::requireBound(RealTerms sum, RealSum::Relation relation, Literal condition) {
+    using enum RealSum::Relation;
+    RealTerms opposite = sum;
+    opposite.negate();
+    if (relation == below) {
+        allowRounding(opposite, atMost);
+        const Literal notBelow = boundLiteral(opposite.parts[0], opposite.constant);
+        formulas.settleZero(opposite, notBelow);
+        return truths.require(~notBelow, condition);
+    }
+    allowRounding(sum, relation);
+    truths.require(boundLiteral(sum.parts[0], sum.constant), condition);
+    if (relation != equal) return;
+    opposite = sum;
+    opposite.negate();
+    truths.require(boundLiteral(opposite.parts[0], opposite.constant), condition);
+}
+
+// Cells are ordered as the numbers in them: for x - y that is all, but for x < y.
+bool Rules::requireOrder(const RealTerms& sum, RealSum::Relation relation, Literal condition) {
+    const bool isDifference = sum.parts.size() == 2 && sum.constant == Reals{0, 0} && !sum.parts[0].place.whole &&
+                              !sum.parts[1].place.whole && sum.parts[0].factor.fixed() &&
+                              sum.parts[0].factor == negated(sum.parts[1].factor);
+    if (!isDifference) return false;
+    Term a = sum.parts[0].place.term, b = sum.parts[1].place.term;
+    if (sum.parts[0].factor.low < 0) std::swap(a, b);
+    core.addPrecedence(a, 0, b, condition);
+    if (relation == RealSum::Relation::equal) core.addPrecedence(b, 0, a, condition);
+    return relation != RealSum::Relation::below;
+}
+
 void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition) {
     using enum RealSum::Relation;
     sum = wholeDecimals.inWhole(sum);
@@ -357,41 +389,18 @@ void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal
         formulas.defineBy(sum);
     }
     joinWhole(sum);
-    RealTerms exact = sum;
-    const bool oneBound = sum.parts.size() == 1 && !sum.parts[0].factor.contains(0);
-    if (relation != below || !oneBound) allowRounding(sum, relation);
+    if (sum.parts.size() == 1 && !sum.parts[0].factor.contains(0))
+        return requireBound(std::move(sum), relation, condition);
+    RealTerms opposite = sum;
+    opposite.negate();
+    allowRounding(sum, relation);
     if (sum.parts.empty()) {
         const bool holds = relation == equal ? sum.constant.contains(0)
                                              : sum.constant.low < 0 || (relation == atMost && sum.constant.low == 0);
         return truths.require(holds ? always : never, condition);
     }
-    RealTerms opposite = sum;
-    opposite.negate();
-    if (oneBound) {
-        if (relation == below) {
-            allowRounding(opposite, atMost);
-            const Literal notBelow = boundLiteral(opposite.parts[0], opposite.constant);
-            formulas.settleZero(opposite, notBelow);
-            return truths.require(~notBelow, condition);
-        }
-        truths.require(boundLiteral(sum.parts[0], sum.constant), condition);
-        if (relation == equal) truths.require(boundLiteral(opposite.parts[0], opposite.constant), condition);
-        return;
-    }
-    const bool difference = sum.parts.size() == 2 && sum.constant == Reals{0, 0} && !sum.parts[0].place.whole &&
-                            !sum.parts[1].place.whole && sum.parts[0].factor.fixed() &&
-                            sum.parts[0].factor == negated(sum.parts[1].factor);
-    if (difference) { // cells are ordered as the numbers in them
-        Term a = sum.parts[0].place.term, b = sum.parts[1].place.term;
-        if (sum.parts[0].factor.low < 0) std::swap(a, b);
-        core.addPrecedence(a, 0, b, condition);
-        if (relation == equal) core.addPrecedence(b, 0, a, condition);
-        if (relation != below) return;
-    }
-    if (relation == below) {
-        exact.negate();
-        formulas.settleZero(exact, condition.exists() ? ~condition : never);
-    }
+    if (requireOrder(sum, relation, condition)) return;
+    if (relation == below) formulas.settleZero(opposite, condition.exists() ? ~condition : never);
     RealSum::post(core, std::move(sum.parts), sum.constant, relation, condition);
 }
 

@@ -57,6 +57,8 @@ private:
     Literal atMostZero(RealTerms sum, Literal wanted);
     Literal boundLiteral(const RealPart& part, boxarith::Reals constant) const;
     void requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition);
+    void requireBound(RealTerms sum, RealSum::Relation relation, Literal condition);
+    bool requireOrder(const RealTerms& sum, RealSum::Relation relation, Literal condition); // true: that is all
 
     Core& core;
     JoinedProducts products{core};
