@@ -173,7 +173,7 @@ void AddProgramTexts() {
         {ZoomWindow, "Press and drag MB1 to select a zoom window\nZoom Window"},
         {DynamicZooming, "Press and drag MB1 to zoom\nDynamic Zooming"},
         {DynamicPanning, "Press and drag MB1 to pan\nDynamic Panning"},
-        {GlobalPanning, "Press and select a new view center\nGlobal Panning"},
+        {GlobalPanning, "Press and select a new view center t\nGlobal Panning"},
         {EditGridValues, "Press to edit the grid value\nEdit Grid Values"},
         {CircularGridPoints, "Press to activate circular grid with points\nCircular Grid with Points"},
         {EraseGrid, "Press to erase the grid\nErase Grid"},

@@ -61,8 +61,8 @@ public:
         auto* form = new QFormLayout(this);
         rotation_->SetIsAngle(true);
         form->addRow(QStringLiteral("&Rotate Shake Maximum:"), rotation_);
-        form->addRow(QStringLiteral("&Translate Shake Maximum:"), translation_);
-        form->addRow(QStringLiteral("&Scale Shake Maximum:"), scale_);
+        form->addRow(QStringLiteral("&Translate Shake Maxium:"), translation_);
+        form->addRow(QStringLiteral("&Scale ShakeMaximum:"), scale_);
         form->addRow(AddButtons(*this));
     }
     ShakeMaxima maxima;

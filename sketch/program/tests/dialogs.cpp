@@ -134,7 +134,7 @@ TEST_F(Dialogs, ConstraintsAreAskedForAndChecked) {
         auto* type = dialog.findChild<QComboBox*>();
         type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_EQUAL_RADIUS));
         dialog.accept();
-        EXPECT_EQ(boxes->said, QStringList({"Constraint type is not chosen",
+        EXPECT_EQ(boxes->said, QStringList({"Constraint type is not choosed",
                                             "Incompatible constraint arguments.\nEqual radii takes\n- two circles"}));
         type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_DISTANCE));
         EXPECT_EQ(Number(dialog, 0).text(), "6") << "as it is";
