@@ -145,13 +145,14 @@ void CheapSchedules::choose() {
     position = 0;
 }
 
+// What was known to cost so much still does, even where the new prices tell less.
 void CheapSchedules::priceAnew(State& state) {
     if (state.atLeast == impossible) return;
     state.spent = prices.ofRules() + state.cost * fractions;
     for (int task = 0; task < plan.size(); ++task)
         if (!(state.undone >> task & 1)) state.spent += prices.ofRules(task, state.ways[task], state.starts[task]);
     look(state, there);
-    state.atLeast = restFrom(state, there, state.last).sum;
+    state.atLeast = std::max(state.atLeast, restFrom(state, there, state.last).sum);
 }
 
 bool CheapSchedules::hasSeenAll() const {
