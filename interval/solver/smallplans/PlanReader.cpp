@@ -32,8 +32,8 @@ bool PlanReader::findWorks() {
     constexpr std::size_t mostOrders = 2000;
     if (core.precedences().size() > mostOrders) return false;
     if (works.size() < 2 || works.size() > SmallPlan::mostTasks || !crews.ask(core)) return false;
-    for (const Variable time : TaskCosts(core, objective, works).freeTimes()) crews.add(core, time);
-    if (works.size() > SmallPlan::mostTasks) return false;
+    for (const Variable time : TaskCosts(core, objective, works).freeTimes())
+        if (works.size() < SmallPlan::mostTasks) crews.add(core, time);
     plan.tasks.resize(works.size());
     const std::vector<Variable> ends = TaskCosts(core, objective, works).ends();
     plan.ends.resize(std::min(ends.size(), SmallPlan::mostEnds));

@@ -123,11 +123,13 @@ void TaskCosts::followTimes() {
 // that may take longer are no such times: what the other end of a task says of them isn't exact.
 void TaskCosts::findExtremes() {
     extremes.resize(core.variableCount());
+    isLargest.resize(core.variableCount());
     for (bool changed = true; std::exchange(changed, false);)
         for (const auto& statement : core.statements()) {
             const auto* largest = dynamic_cast<const Largest*>(statement.get());
             if (!largest) continue;
             const Variable x = variableOf(largest->result().side);
+            isLargest[x] = true;
             const bool isLast = largest->result().side == lowSide(x);
             Phase found{isLast ? Extreme::last : Extreme::first};
             const auto isTime = [&](const Term& term) {
@@ -194,16 +196,10 @@ void TaskCosts::addEnds(Side side, const std::vector<Link>& links) {
 
 // What costs more the earlier it is, and is no cost itself.
 void TaskCosts::addWantedLate(Side side) {
-    const auto isCost = [&](Variable x) {
-        return std::any_of(core.statements().begin(), core.statements().end(), [x](const auto& statement) {
-            const auto* largest = dynamic_cast<const Largest*>(statement.get());
-            return largest && variableOf(largest->result().side) == x;
-        });
-    };
     const auto add = [&](Side next) {
         const Variable x = variableOf(next);
         if (next == highSide(x) && exact[next].work < 0 && core.kind(x) == Kind::integer && !core.fixed(x) &&
-            core.low(x) >= 0 && !isWantedLate(x) && !isCost(x)) // a distance isn't a time
+            core.low(x) >= 0 && !isWantedLate(x) && !isLargest[x]) // a distance isn't a time
             wantedLate.push_back(x);
     };
     if (exact[side].work >= 0) return;

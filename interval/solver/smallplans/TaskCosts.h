@@ -92,6 +92,7 @@ private:
         Value unit = 0; // divides the distances from the times of the tasks
     };
     std::vector<Phase> extremes;                      // by variable
+    std::vector<char> isLargest;                      // or smallest of others, by variable: mostly a cost
     std::vector<std::vector<Clauses::Place>> clauses; // by side: those that may raise it
 
     void add(const SidePart& goal);
