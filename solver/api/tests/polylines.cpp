@@ -94,6 +94,17 @@ TEST_F(Polylines, NothingHoldsOnASegmentWithoutLength) {
     }
 }
 
+TEST_F(Polylines, TurnsAboutAFixedPointAfterTheHand) {
+    const DPKHandle first = FixedPoint(0, 0), last = Point(10, 0), polyline = Polyline({first, last});
+    DPKCreateDistance(context, 10, first, last);
+    ExpectSolved();
+    for (int step = 0; step < 8; ++step) {
+        const double before = Y(last);
+        ASSERT_EQ(Drag(polyline, 0, 1), DPK_OK);
+        EXPECT_GT(Y(last), before + 0.2) << step;
+    }
+}
+
 TEST_F(Polylines, PointsComeAndGo) {
     const DPKHandle first = Point(0, 0), last = Point(9, 0), polyline = Polyline({first, last});
     EXPECT_EQ(Get(polyline).InsertPoint(3, 0, 0, nullptr), 0u);
