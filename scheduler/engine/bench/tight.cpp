@@ -18,7 +18,7 @@ struct Kind {
     const char* name;
     int bound = 0; // to one certain person
     int pairs = 0, machines = 0, crews = 0, supplied = 0;
-    int glued = 0;  // to the job before: they begin as it ends
+    int glued = 0;  // to the job before, if it can follow at once: then it has to
     int linked = 0; // to a job of another project, too
     bool away = false, halls = false;
     int promised = never; // when a project ends
@@ -45,7 +45,7 @@ constexpr Kind kinds[] = {
     {.name = "machines", .machines = 3, .promised = 16},
     {.name = "crews", .crews = 5, .promised = 8},
     {.name = "supplied", .supplied = 5, .promised = 8},
-    {.name = "glued", .glued = 3, .promised = 8},
+    {.name = "glued", .glued = 6, .promised = 8},
     {.name = "linked", .linked = 3, .promised = 8},
     {.name = "mixed",
      .bound = 2,
@@ -53,7 +53,7 @@ constexpr Kind kinds[] = {
      .machines = 2,
      .crews = 2,
      .supplied = 2,
-     .glued = 1,
+     .glued = 2,
      .linked = 1,
      .away = true,
      .promised = 40,
@@ -200,7 +200,7 @@ private:
         if (!project.jobs.empty()) {
             const Job& before = jobs_[project.jobs.back()];
             const int waited = start - before.start - before.duration;
-            if (waited == 0 && isOneOf(kind_.glued * 2))
+            if (waited == 0 && isOneOf(kind_.glued))
                 follow(before, rtEqual, 0);
             else
                 follow(before, rtLessEqual, 0);

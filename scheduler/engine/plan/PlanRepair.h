@@ -47,11 +47,11 @@ private:
     std::vector<double> moods_;            // factors for them
     std::vector<int> open_;                // items to be placed, the next one last
     std::size_t fewest_ = 0;               // that were open
-    int fewestAt_ = 0;                     // in steps
+    long fewestAt_ = 0;                    // in steps
     std::vector<int> choices_;             // as in schedules
     bool follows_ = false;                 // these
     long work_ = 0;
-    int steps_ = 0;
+    long steps_ = 0;
     std::minstd_rand random_{1};
     Place place_, best_;     // for the next item: one that is tried, and the cheapest
     std::size_t beside_ = 0; // whose turns the start was chosen: a place in the group

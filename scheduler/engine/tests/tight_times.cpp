@@ -182,6 +182,36 @@ TEST(TightTimes, PhasesMayLastOnlySoLong) {
     }
 }
 
+// As paint that has to dry, but not for too long.
+TEST(TightTimes, NothingWaitsTooLongForWhatComesNext) {
+    constexpr int day = 8;
+    for (unsigned seed = 0; seed < 8; ++seed) {
+        SCOPED_TRACE(seed);
+        TightTimes plan(seed, 150);
+        std::vector<int> promised, longest(plan.jobs.size());
+        for (const auto& project : plan.projects) {
+            promised.push_back(project.finish + plan.pick(0, 8 * day));
+            plan.jobs[project.jobs.back()].job->SetFinishValue(0, promised.back());
+            for (std::size_t i = 1; i < project.jobs.size(); ++i) {
+                const auto &before = plan.jobs[project.jobs[i - 1]], &job = plan.jobs[project.jobs[i]];
+                longest[project.jobs[i]] = job.start - before.start - before.duration + plan.pick(0, 3);
+                IQXEConstraintJobOrder::create(before.job, job.job, jspFinishStart, rtGreaterEqual,
+                                               longest[project.jobs[i]], &plan.s);
+            }
+        }
+        ASSERT_TRUE(plan.find());
+        plan.expectOrder();
+        for (std::size_t p = 0; p < promised.size(); ++p) {
+            const std::vector<int>& jobs = plan.projects[p].jobs;
+            EXPECT_LE(plan.projects[p].finish, promised[p]);
+            for (std::size_t i = 1; i < jobs.size(); ++i) {
+                const auto &before = plan.jobs[jobs[i - 1]], &job = plan.jobs[jobs[i]];
+                EXPECT_LE(job.start - before.start - before.duration, longest[jobs[i]]);
+            }
+        }
+    }
+}
+
 // Glue is spread and pressed on one bench, without a break.
 TEST(TightTimes, OnePersonGoesOnAtOnce) {
     TightTimes plan(1, 50);
