@@ -27,6 +27,7 @@ int DPKDragging::MoveObjects(std::span<const DPKHandle> handles, double dx, doub
     const Geo2DPoint from = heldAt();
     handWay_.tx = from.x + dx;
     handWay_.ty = from.y + dy;
+    context_.Drag().SetHandWay(std::hypot(handWay_.tx - wayBefore.tx, handWay_.ty - wayBefore.ty));
     mayRegroup_ = solving_.HasDependentCurves() && !isSlow(); // these take all or nothing
     int result = follow(dx, dy);
     if (result == DPKFailed && !mayRegroup_ && !isSlow()) {
@@ -44,9 +45,7 @@ void DPKDragging::begin(std::span<const DPKHandle> handles) {
     arcs_.Begin();
     handWay_ = {};
     begun_.clear();
-    const std::vector<DPKIntGeoObject*> parts = collectParts(handles);
-    if (parts.size() > 1)
-        for (DPKIntGeoObject* part : parts) begun_.emplace_back(part, part->Values());
+    for (DPKIntGeoObject* part : collectParts(handles)) begun_.emplace_back(part, part->Values());
 }
 
 // How far the hand has come. A single object is moved from where it is, several go by as much as the hand goes.
@@ -72,7 +71,7 @@ int DPKDragging::follow(double dx, double dy) {
     int result = DPK_OK;
     double part = 1;
     for (int tries = 0; tries < mostTries; ++tries) {
-        if (part == 1 && !begun_.empty()) aimAtHand(std::hypot(dx, dy));
+        if (part == 1 && begun_.size() > 1) aimAtHand(std::hypot(dx, dy));
         result = moveBy(part * dx, part * dy);
         context_.Drag().ForgetTargets(); // a part of the way begins where they are
         if (result == DPK_OK) {
@@ -118,7 +117,7 @@ void DPKDragging::aimAtHand(double way) {
             else
                 target = now;
         }
-    context_.Drag().SetTargets(std::move(targets), way);
+    context_.Drag().SetTargets(std::move(targets));
 }
 
 // --- what follows it -------------------------------------------------------------------------------------------------

@@ -55,7 +55,7 @@ private:
 
     DPKArcs arcs_;
     Handles dragged_;
-    std::vector<std::pair<DPKIntGeoObject*, DPKValues>> begun_; // where several dragged objects were when it began
+    std::vector<std::pair<DPKIntGeoObject*, DPKValues>> begun_; // where what is dragged was when it began
     Geo2DMotion handWay_;                                       // since then
     uint32_t lastStep_ = 0;                                     // its number
     bool mayRegroup_ = false;                                   // in the step at hand

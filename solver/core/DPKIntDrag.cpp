@@ -36,8 +36,7 @@ double& DPKIntDrag::HomeOf(const DPKIntVariable& variable) {
     return valuesAtHome_.try_emplace(&variable, variable.Value()).first->second;
 }
 
-void DPKIntDrag::SetTargets(Targets targets, double handWay) {
-    targets_ = std::move(targets);
+void DPKIntDrag::SetHandWay(double handWay) {
     handWay_ = handWay;
     for (const auto& [problem, memory] : memories_) memory->SetHandWay(handWay);
 }

@@ -41,11 +41,12 @@ public:
     DPKValues& HomeOf(const DPKIntGeoObject& object);
     double& HomeOf(const DPKIntVariable& variable);
 
+    // How far the hand itself goes in a step. What it holds may be wanted farther off, after it was left behind.
+    void SetHandWay(double handWay);
     // Where a step by the motion wants an object: counted from where it is, unless a place was given.
     DPKValues TargetOf(const DPKIntGeoObject& object, const Geo2DMotion& motion) const;
     using Targets = std::unordered_map<const DPKIntGeoObject*, DPKValues>;
-    // The hand itself goes so far.
-    void SetTargets(Targets targets, double handWay);
+    void SetTargets(Targets targets) { targets_ = std::move(targets); }
     void ForgetTargets() { targets_.clear(); }
 
     // An arc that would vanish: seen from its centre, there has to be at least this angle from one end to the other.

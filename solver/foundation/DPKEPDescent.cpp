@@ -7,12 +7,12 @@
 #include <utility>
 
 namespace {
-constexpr int MostSteps = 100;
+constexpr int MostAttempts = 60;                              // at a step, in a run
 constexpr double LeastStiffness = 1e-6, MostStiffness = 1e10; // the targets themselves have 1
 constexpr double Regularisation = 1e-11;
 constexpr double Worthwhile = 0.1; // a step or gain, as a part of the tolerance: less can't be told from rounding
 constexpr double MostStretch = 2;  // the longest step, by the way that is asked for
-constexpr int MostIdle = 5;
+constexpr int MostIdle = 3;
 constexpr int MostPushes = 3;
 constexpr double PushLength = 1e-3;
 } // namespace
@@ -209,7 +209,8 @@ DPKEPNewton::Outcome DPKEPDescent::Walk(const Block& constraints, double longest
     int pushes = 0, mostPushes = MostPushes;
     int idle = 0;
     double lastGain = 0;
-    for (int i = 0; i < MostSteps && idle < MostIdle; ++i) {
+    attempts_ = 0;
+    while (attempts_ < MostAttempts && idle < MostIdle) {
         if (newton_.IsToStop()) return DPKEPNewton::Stopped;
         const double before = std::sqrt(conditions_->Sum());
         if (before < Worthwhile * tolerance_) break; // they are met
@@ -242,6 +243,7 @@ DPKEPNewton::Outcome DPKEPDescent::Step(const Block& constraints, double longest
     int changes = 0;
     // Each time more, or it would take dozens of attempts where the surface has a corner.
     for (double stiffer = 4; stiffness_ < MostStiffness; stiffness_ *= stiffer, stiffer *= 2) {
+        ++attempts_;
         bool leadsDown = conditions_->Solve(stiffness_);
         for (; leadsDown && changes < mostChanges && conditions_->ChangeLimit(); ++changes) {
             conditions_->Build();

@@ -45,5 +45,6 @@ private:
     DPKEPNewton& newton_;
     double tolerance_ = 1e-8, mostWay_ = std::numeric_limits<double>::infinity(), leastGain_ = 0;
     double stiffness_ = 0; // what H is raised by
+    int attempts_ = 0;
     std::unique_ptr<Conditions> conditions_;
 };
