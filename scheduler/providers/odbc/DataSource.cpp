@@ -67,15 +67,15 @@ std::string installedDriver(const std::string& wanted) {
 } // namespace
 
 DataSource::DataSource(const std::string& given) : text(given) {
-    if (trimmed(text).empty()) throw DatabaseError("No data source is given.");
+    const std::string_view place = trimmed(text);
+    if (place.empty()) throw DatabaseError("No data source is given.");
     if (text.size() > longestText) throw DatabaseError("The data source's text is too long.");
-    const bool isName = text.find('=') == text.npos && text.find('/') == text.npos;
-    if (isName) {
+    if (place.starts_with('/') || place.starts_with("./")) {
+        text = "Driver=SQLite3;Database=" + std::string(place);
+    } else if (place.find('=') == place.npos) {
         add("DSN", text);
         return;
     }
-    if (text.find('=') == text.npos || trimmed(text).starts_with('/'))
-        text = "Driver=SQLite3;Database=" + std::string(trimmed(text));
     for (std::size_t start = 0; start < text.size();) {
         const std::size_t end = std::min(text.find(';', start), text.size());
         const std::string_view part = trimmed(std::string_view(text).substr(start, end - start));

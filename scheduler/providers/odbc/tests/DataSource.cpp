@@ -31,6 +31,7 @@ TEST(DataSource, NamesAndConnectionTextsReachTheDriverManager) {
     const std::pair<const char*, const char*> cases[] = {
         {"plans", "DSN=plans;"},
         {" my plans ", "DSN=my plans;"},
+        {"plans 2024/25", "DSN=plans 2024/25;"},
         {"dsn=plans;uid=ann", "DSN=plans;UID=ann;"},
         {" /home/me/a=b c.db ", "DRIVER=SQLite3;Database=/home/me/a=b c.db;"},
         {"Driver=SQLite3;Database=/home/me/plans.db", "DRIVER=SQLite3;Database=/home/me/plans.db;"},
