@@ -906,3 +906,14 @@ TEST_F(Multiview, TheWholePlanIsPrinted) {
     EXPECT_NEAR(bars / expected, 1, 0.04);
     EXPECT_TRUE(frame->grab().toImage() == before) << "the window stays as it is";
 }
+
+TEST_F(Multiview, APlanWithItsEndFarAwayCanBePrinted) {
+    addTimed("Warranty", iint(0), iint(2'000'000'000), iint(2'000'000'000));
+    project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(2'000'000'000)));
+    settle();
+    QPrinter printer;
+    printer.setOutputFileName(file("plan.pdf"));
+    EXPECT_EQ(chart().GetPageCount(printer), 1);
+    QPainter painter(&printer);
+    chart().OnPrint(painter, printer, 1);
+}

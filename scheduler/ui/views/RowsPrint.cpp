@@ -34,11 +34,12 @@ RowsPrint::~RowsPrint() {
     frame_.setTimePosition(positionBefore_);
 }
 
-// A plan without an end is shown from where the window is.
+// A plan without an end, or with one too far away to be seen, is shown from where the window is.
 void RowsPrint::findCells() {
+    constexpr int mostCells = 100'000;
     const TimeAxis& axis = frame_.getAxis();
     const std::optional<int> end = frame_.findPlanEnd();
-    if (!end) {
+    if (!end || *end / axis.unitsPerCell > mostCells) {
         begin_ = axis.position;
         return;
     }
