@@ -20,7 +20,7 @@ ValueRow* QXUIPropertiesDlg::add(const QString& label, const TIValue& value, TQX
 }
 
 ValueRow* QXUIPropertiesDlg::add(IQXVariable& variable, const IQXSolution* solution) {
-    rows_.push_back({addVariableRow(*form_, variable, valueIn(solution, variable), session_.getTime()),
+    rows_.push_back({addVariableRow(*form_, variable, solution, session_.getTime()),
                      [&variable](const TIValue& value) { return variable.setValue(value); }});
     return rows_.back().fields;
 }

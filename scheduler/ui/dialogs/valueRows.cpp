@@ -362,11 +362,11 @@ ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQ
     return row;
 }
 
-ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
+ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const IQXSolution* solution,
                          const ProjectTime& projectTime) {
     const TimeRole role = ProjectTime::isTimeOfJob(variable, finishSlot)  ? TimeRole::FinishOfJob
-                          : projectTime.readsAsStart(variable, nullptr)   ? TimeRole::Start
+                          : projectTime.readsAsStart(variable, solution)  ? TimeRole::Start
                           : ProjectTime::isTimeOfJob(variable, startSlot) ? TimeRole::StartOfMilestone
                                                                           : TimeRole::End;
-    return addValueRow(form, nameOf(&variable), value, variable.getKind(), projectTime, role);
+    return addValueRow(form, nameOf(&variable), valueIn(solution, variable), variable.getKind(), projectTime, role);
 }

@@ -42,6 +42,6 @@ ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKi
 // Behind the label of a duration stands the time unit.
 ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQXVariableKind kind,
                       const ProjectTime& projectTime, TimeRole role = TimeRole::End);
-// With the variable's name. The value is the variable's own or that of a solution.
-ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
+// With the variable's name, and its own value or that of a solution.
+ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const IQXSolution* solution,
                          const ProjectTime& projectTime);

@@ -236,15 +236,12 @@ bool ProjectTime::isTimeOfJob(const IQXVariable& variable, JobSlot time) {
 }
 
 // What takes no time is over as soon as it begins, which is when the work before it ended.
-bool ProjectTime::isMilestone(const IQXStruct& job, const IQXSolution* solution) const {
-    const TIInt duration = valueIn(solution, *job.getSlots().getAt(durationSlot)).asIInt();
-    return usage_.unit < tuDay && duration.lo == 0 && duration.hi == 0;
-}
+bool ProjectTime::isMilestone(std::optional<int> duration) const { return usage_.unit < tuDay && duration == 0; }
 
 bool ProjectTime::readsAsStart(const IQXVariable& variable, const IQXSolution* solution) const {
-    if (isTimeOfJob(variable, startSlot))
-        return !isMilestone(dynamic_cast<const IQXSlot&>(variable).getStruct(), solution);
-    return variable.getType() != vtIntervalInteger;
+    if (!isTimeOfJob(variable, startSlot)) return variable.getType() != vtIntervalInteger;
+    const auto& job = dynamic_cast<const IQXSlot&>(variable).getStruct();
+    return !isMilestone(valueIn(solution, *job.getSlots().getAt(durationSlot)).asIInt().hi);
 }
 
 QString ProjectTime::getValueText(const IQXVariable& variable, const IQXSolution* solution) const {

@@ -11,7 +11,6 @@
 
 class IQXSession;
 class IQXSolution;
-class IQXStruct;
 class IQXVariable;
 struct TIValue;
 struct TIValueFormat;
@@ -63,7 +62,7 @@ public:
     QString getValueText(const IQXVariable& variable, const IQXSolution* solution) const;
     // As the date at which work goes on (preferStart). Other times read as that at which it ended.
     bool readsAsStart(const IQXVariable& variable, const IQXSolution* solution) const;
-    bool isMilestone(const IQXStruct& job, const IQXSolution* solution) const;
+    bool isMilestone(std::optional<int> duration) const;
     static bool isTimeOfJob(const IQXVariable& variable, JobSlot time);
     // Of a field for dates, in the user's order of day, month and year.
     static QString getDatePattern();

@@ -6,6 +6,7 @@
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/session/QXUICalendar.h"
 #include "scheduler/ui/session/editing.h"
+#include "scheduler/ui/views/BarDrag.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -292,12 +293,16 @@ TEST_F(WorkingTime, WhatTakesNoTimeStartsAndFinishesAtOneDate) {
     const ProjectTime time = officeTime(tuHour);
     QXUISession& session = newProject();
     for (const int duration : {0, 1}) {
-        auto& times = addJob(session, "Handover", duration).getSlots();
+        IQXJob& job = addJob(session, "Handover", duration);
+        auto& times = job.getSlots();
         times.getAt(startSlot)->setValue(TIValue(iint(9)));
         times.getAt(finishSlot)->setValue(TIValue(iint(9 + duration)));
         const QString start = time.getValueText(*times.getAt(startSlot), nullptr);
         EXPECT_TRUE(start.endsWith(duration == 0 ? " 17:00" : " 08:00")) << start.toStdString();
         EXPECT_EQ(start == time.getValueText(*times.getAt(finishSlot), nullptr), duration == 0);
+        const JobTimes bar = JobTimes::of(job, nullptr, time);
+        const BarDrag gripped(bar, {BarGrip::Body}, 1000, time);
+        EXPECT_EQ(gripped.getLeft(), bar.start.lower) << "nothing jumps when it is gripped";
     }
 }
 

@@ -119,7 +119,8 @@ void BarDrag::move(std::int64_t shift) {
         const auto work = std::min<std::int64_t>(toWork(edge) + getMovedWork(), projectTime_.getIntInf());
         return projectTime_.toElapsedTime(int(work), isStart);
     };
-    left_ = movesLeft ? moved(left, knownLeft_, grip_.band != BarGrip::Finishes) : left;
+    const bool isStart = grip_.band != BarGrip::Finishes && !projectTime_.isMilestone(times_.duration.upper);
+    left_ = movesLeft ? moved(left, knownLeft_, isStart) : left;
     right_ = movesRight && (knownRight_ || grip_.part == BarGrip::RightEdge)
                  ? moved(right, knownRight_, grip_.band == BarGrip::Starts)
                  : right;

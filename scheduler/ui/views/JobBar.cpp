@@ -29,7 +29,7 @@ JobTimes JobTimes::of(const IQXJob& job, const IQXSolution* solution, const Proj
     JobTimes times{boundsOf(*own.getAt(startSlot), solution, projectTime),
                    boundsOf(*own.getAt(finishSlot), solution, projectTime),
                    boundsOf(*own.getAt(durationSlot), solution, projectTime)};
-    toChartTime(times.start, !projectTime.isMilestone(job, solution), projectTime);
+    toChartTime(times.start, !projectTime.isMilestone(times.duration.upper), projectTime);
     toChartTime(times.finish, false, projectTime);
     return times;
 }
