@@ -216,7 +216,7 @@ void SketchSolving::Forget() {
 
 void SketchSolving::OnCommit() {
     const int state = document_.GetData()->GetData()->Time();
-    if (isSolved_)
+    if (isSolved_ && marksOfFailure_.empty()) // whoever comes back finds none of these
         unsolvedStates_.erase(state);
     else
         unsolvedStates_.insert(state);
