@@ -866,6 +866,28 @@ TEST_F(Multiview, TheTimescaleCanBeCoarser) {
     EXPECT_EQ(another->getAxis().unitsPerCell, 24);
 }
 
+TEST_F(Multiview, WindowsOpenedTogetherShowAPlanInTheSameUnits) {
+    QXUICalendar calendar;
+    calendar.workingDays.fill(true);
+    calendar.workingHours = {{0, 23 * 60}};
+    calendar.touch();
+    ASSERT_TRUE(calendar.OnSaveDocument(file("always.cld")));
+    ASSERT_TRUE(session->setCalendarUsage({true, file("always.cld"), plainDate({2026, 1, 5}), tuHour, 5}));
+    frame->showMaximized();
+    settle();
+    const int shown = frame->getAxis().visibleCells;
+    project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(3 * shown)));
+    for (int i = 0; i < 2; ++i) session->openMultiview();
+    settle();
+    const auto frames = session->GetFrames();
+    for (std::size_t i = frames.size() - 2; i < frames.size(); ++i) {
+        auto& opened = static_cast<QXUIMultiViewFrm&>(*frames[i]);
+        opened.Activate();
+        settle();
+        EXPECT_EQ(opened.getAxis().unitsPerCell, 1) << i;
+    }
+}
+
 // However the pages are cut, each job's time stands on paper once.
 TEST_F(Multiview, TheWholePlanIsPrinted) {
     constexpr int count = 90, length = 3;

@@ -60,6 +60,7 @@ QXUISession* QXUIMultiViewFrm::getSession() const {
 
 void QXUIMultiViewFrm::OnActivate(bool active) {
     if (!active) markCursor(-1, -1);
+    if (active && !scale_.isFitted()) refresh_.start();
     ChildFrame::OnActivate(active);
 }
 
@@ -139,7 +140,10 @@ void QXUIMultiViewFrm::bringUpToDate() {
     scale_.extendTo(planEnd);
     grid_->layoutRows();
     grid_->shareRoom();
-    if (isVisible() && scale_.fit(getSession()->getTime(), planEnd)) grid_->layoutRows();
+    // Behind a maximised window this one has another size than it will have in front.
+    const desktop::ChildFrame* front = desktop::Application::Get().GetMainFrame()->GetActiveFrame();
+    const bool isCovered = front && front != this && front->isMaximized();
+    if (isVisible() && !isCovered && scale_.fit(getSession()->getTime(), planEnd)) grid_->layoutRows();
     showSelectedObject();
     UpdateTitle();
 }

@@ -21,6 +21,7 @@ public:
     void reset(const ProjectTime& time, std::optional<int> planEnd);
     // Once, as soon as the plan has an end, the cells become such that it can be seen. True: they did.
     bool fit(const ProjectTime& time, std::optional<int> planEnd);
+    bool isFitted() const { return isFitted_; }
     // Asks the user for other units. True: they are others now.
     bool edit(const ProjectTime& time, std::optional<int> planEnd);
 
