@@ -45,6 +45,8 @@ void DPKDragging::begin(std::span<const DPKHandle> handles) {
     arcs_.Begin();
     handWay_ = {};
     begun_.clear();
+    // A polyline bends and turns, so no point of it says where the hand is: each goes on from its place.
+    if (handles.size() == 1 && objects_.KindOf(handles.front()) == DPK_POLYLINE) return;
     for (DPKIntGeoObject* part : collectParts(handles)) begun_.emplace_back(part, part->Values());
 }
 
@@ -96,8 +98,6 @@ int DPKDragging::follow(double dx, double dy) {
 // has them by now, but no farther off than some steps: a pull from far away overshoots, and the rest would leap from
 // step to step.
 void DPKDragging::aimAtHand(double way) {
-    // A polyline bends and turns, so no point of it says where the hand is: each goes on from its place.
-    if (dragged_.size() == 1 && objects_.KindOf(dragged_.front()) == DPK_POLYLINE) return;
     constexpr double mostSteps = 8;
     DPKIntDrag::Targets targets;
     double farthest = 0;
