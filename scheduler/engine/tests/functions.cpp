@@ -114,8 +114,8 @@ TEST(Functions, DecideComparisonsAsExactArithmeticDoes) {
             const int order = isNear(left, right) ? 0 : difference < 0 ? -1 : 1;
             expected.push_back({x, !std::isnan(difference) && holds(order)});
         }
-        if (clear)
-            EXPECT_EQ(truthsOf("", a.text + sign + b.text), expected) << seed << ": " << a.text << sign << b.text;
+        if (!clear) continue;
+        EXPECT_EQ(truthsOf("", a.text + sign + b.text), expected) << seed << ": " << a.text << sign << b.text;
     }
 }
 
