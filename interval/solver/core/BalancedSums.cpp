@@ -85,10 +85,12 @@ std::vector<double> BalancedSums::solve(std::size_t place) const {
     return x;
 }
 
-// The largest one is `largestWeight`. None: some would have to be negative.
+// The largest one is `largestWeight`. None: they would have to differ in sign; where all are negative, their opposites
+// tell as much.
 std::vector<Value> BalancedSums::weightsFor(std::size_t place) const {
     const std::vector<double> exact = solve(place);
-    const double largest = *std::max_element(exact.begin(), exact.end());
+    const double largest =
+        *std::max_element(exact.begin(), exact.end(), [](double a, double b) { return std::fabs(a) < std::fabs(b); });
     std::vector<Value> weights;
     for (const double weight : exact) {
         const double share = weight / largest;

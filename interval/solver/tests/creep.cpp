@@ -1,3 +1,4 @@
+#include "interval/solver/core/BalancedSums.h"
 #include "interval/solver/search/Search.h"
 #include "interval/solver/statements/Largest.h"
 #include "interval/solver/statements/statements.h"
@@ -129,6 +130,20 @@ TEST(Creep, TowardsAStraightLine) {
     EXPECT_TRUE(core.propagate() && core.resting());
     for (int i = 0; i <= count; ++i) EXPECT_NEAR(core.low(x[i]), i * step, count);
     EXPECT_LT(core.work(), 100'000'000);
+}
+
+// Each is at least three times the one before, less 20. That excludes nothing, though the weight of the first sum is 3
+// to the power of 39 times that of the last.
+TEST(Creep, AroundACircleThatGrows) {
+    constexpr int count = 40;
+    Core core;
+    std::vector<Side> sides;
+    std::vector<Inequality> rows;
+    for (int i = 0; i < count; ++i) sides.push_back(lowSide(core.newVariable(1, 2)));
+    for (int i = 0; i < count; ++i)
+        rows.push_back({{{3, variableOf(sides[i])}, {-1, variableOf(sides[(i + 1) % count])}}, 20, {}});
+    std::rotate(sides.begin(), sides.begin() + 1, sides.end());
+    EXPECT_TRUE(BalancedSums(core, sides, rows).raise());
 }
 
 // x0 and x1 differ by a number that leaves 1 of 3, but only once it is decided which.
