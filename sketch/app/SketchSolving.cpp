@@ -101,7 +101,7 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     // Who stops a solve that is just done wants no change, either.
     if (!solved.value_or(0) || stop_) {
         UpdateConstraintStates(solver);
-        isSolved_ = HasFaultyConstraints(); // trying again leads nowhere
+        isSolved_ = !stop_ && HasFaultyConstraints(); // trying again leads nowhere
         ReportStatus(solved ? std::optional(adapter.GetStatus()) : std::nullopt, extraText, document_.GetSketchLabel());
         return false;
     }
@@ -164,7 +164,10 @@ void SketchSolving::Calculate() {
 void SketchSolving::SetIncremental(bool on) {
     if (document_.IsBusy() || on == (solver_ != nullptr)) return;
     endOfIncremental_.reset();
-    if (!on) return LeaveIncremental();
+    if (!on) {
+        LeaveIncremental();
+        return document_.ShowReady();
+    }
     const desktop::WaitCursor wait;
     CommandScope command(document_);
     StartIncremental();

@@ -420,6 +420,11 @@ TEST_F(Mouse, TheStatusBarTellsWhatIsNext) {
     EXPECT_EQ(CountObjects(), 3u);
     Constrain(TDataXtd_DISTANCE, {Object(0), Object(1)}, 5);
     EXPECT_TRUE(prompt("Press F5 to make the constraints hold"));
+    Do(IncrementalSolving);
+    Do(desktop::EditUndo);
+    EXPECT_TRUE(prompt()) << "the solver follows every edit";
+    Do(IncrementalSolving);
+    EXPECT_TRUE(prompt("Press F5 to make the constraints hold"));
     Do(CalculateCommand);
     EXPECT_TRUE(prompt());
     Constrain(TDataXtd_DISTANCE, {Object(0), Object(1)}, 5);
