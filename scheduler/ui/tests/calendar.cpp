@@ -300,9 +300,12 @@ TEST_F(WorkingTime, WhatTakesNoTimeStartsAndFinishesAtOneDate) {
         const QString start = time.getValueText(*times.getAt(startSlot), nullptr);
         EXPECT_TRUE(start.endsWith(duration == 0 ? " 17:00" : " 08:00")) << start.toStdString();
         EXPECT_EQ(start == time.getValueText(*times.getAt(finishSlot), nullptr), duration == 0);
+
+        times.getAt(startSlot)->setValue(TIValue(iint(9, 18)));
         const JobTimes bar = JobTimes::of(job, nullptr, time);
-        const BarDrag gripped(bar, {BarGrip::Body}, 1000, time);
+        const BarDrag gripped(bar, {BarGrip::Body, BarGrip::Starts}, 1000, time);
         EXPECT_EQ(gripped.getLeft(), bar.start.lower) << "nothing jumps when it is gripped";
+        EXPECT_EQ(gripped.getRight(), bar.start.upper);
     }
 }
 

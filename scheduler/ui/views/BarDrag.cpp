@@ -119,10 +119,10 @@ void BarDrag::move(std::int64_t shift) {
         const auto work = std::min<std::int64_t>(toWork(edge) + getMovedWork(), projectTime_.getIntInf());
         return projectTime_.toElapsedTime(int(work), isStart);
     };
-    const bool isStart = grip_.band != BarGrip::Finishes && !projectTime_.isMilestone(times_.duration.upper);
-    left_ = movesLeft ? moved(left, knownLeft_, isStart) : left;
+    const bool works = !projectTime_.isMilestone(times_.duration.upper);
+    left_ = movesLeft ? moved(left, knownLeft_, works && grip_.band != BarGrip::Finishes) : left;
     right_ = movesRight && (knownRight_ || grip_.part == BarGrip::RightEdge)
-                 ? moved(right, knownRight_, grip_.band == BarGrip::Starts)
+                 ? moved(right, knownRight_, works && grip_.band == BarGrip::Starts)
                  : right;
 }
 
