@@ -84,6 +84,18 @@ TEST_F(Numbers, WrongEditsAndDragsChangeNothing) {
     }
 }
 
+TEST_F(Numbers, SizesHaveNoSign) {
+    const DPKHandle circle = Circle(0, 0, 1), ellipse = Ellipse(9, 0, 1, 0, 2, 1);
+    ExpectSolved();
+    Edit(circle, 2, -3);
+    Edit(ellipse, 4, -5);
+    Edit(ellipse, 5, -4);
+    ExpectSolved();
+    EXPECT_EQ(Param(circle, 2), 3);
+    EXPECT_EQ(Param(ellipse, 4), 5);
+    EXPECT_EQ(Param(ellipse, 5), 4);
+}
+
 TEST_F(Numbers, WrongOnesInFilesAreLeftOut) {
     Point(0.25, 0);
     Point(0, 0);
