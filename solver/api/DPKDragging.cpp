@@ -27,7 +27,9 @@ int DPKDragging::MoveObjects(std::span<const DPKHandle> handles, double dx, doub
     const Geo2DPoint from = heldAt();
     handWay_.tx = from.x + dx;
     handWay_.ty = from.y + dy;
-    context_.Drag().SetHandWay(std::hypot(handWay_.tx - wayBefore.tx, handWay_.ty - wayBefore.ty));
+    const double way = std::hypot(handWay_.tx - wayBefore.tx, handWay_.ty - wayBefore.ty);
+    // Who pulls again and again at what stays where it is means to go on.
+    context_.Drag().SetHandWay(way > context_.LinearTolerance() ? way : std::hypot(dx, dy));
     mayRegroup_ = solving_.HasDependentCurves() && !isSlow(); // these take all or nothing
     int result = follow(dx, dy);
     if (result == DPKFailed && !mayRegroup_ && !isSlow()) {

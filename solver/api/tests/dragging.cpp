@@ -570,6 +570,30 @@ TEST_F(Dragging, ACornerThatGetsFlatStopsAndTheRestFollows) {
 
 // The side touches a wheel that can't come along, and is pulled on until the arc between it and the floor is gone. Who
 // drags hears that the rest of the way is still to go.
+// Two bars with an elliptic corner between them, of which one end is fixed: the hand pulls at the corner from afar.
+TEST_F(Dragging, AnEllipticCornerOutOfReachDoesntFlicker) {
+    const DPKHandle first = FixedPoint(0, 0), from = Point(35, 0), to = Point(40, 5), last = Point(40, 40);
+    const DPKHandle sides[] = {Line(0, 0, 1, 0), Line(40, 0, 0, 1)}, corner = Ellipse(35, 5, 1, 0, 5.1, 5);
+    for (const DPKHandle end : {first, from}) DPKCreateIncidence(context, end, sides[0]);
+    for (const DPKHandle end : {to, last}) DPKCreateIncidence(context, end, sides[1]);
+    for (const DPKHandle end : {from, to}) DPKCreateIncidence(context, end, corner);
+    for (const DPKHandle side : sides) DPKCreateTangency(context, corner, side);
+    DPKCreateMajorRadius(context, 5.1, corner);
+    DPKCreateMinorRadius(context, 5, corner);
+    DPKCreateDistance(context, 35, first, from);
+    DPKCreateDistance(context, 35, to, last);
+    ExpectSolved();
+    const std::vector<DPKHandle> seen{from, to, last, corner};
+    const double x = X(corner), y = Y(corner);
+    for (int step = 1; step <= 300; ++step) {
+        const auto before = PlacesOf(seen);
+        ASSERT_EQ(Drag(corner, x + 0.48 * step - X(corner), y + 0.15 * step - Y(corner)), DPK_OK);
+        const auto after = PlacesOf(seen);
+        for (std::size_t i = 0; i < seen.size(); ++i)
+            ASSERT_LT(std::hypot(after[i].first - before[i].first, after[i].second - before[i].second), 5) << step;
+    }
+}
+
 TEST_F(Dragging, AStepThatLosesAnArcFails) {
     const DPKHandle wheel = Circle(0, 5, 5), begin = FixedPoint(0, 0), end = Point(5, 5), hand = Point(5, 20);
     const DPKHandle side = Line(5, 5, 0, 1);
