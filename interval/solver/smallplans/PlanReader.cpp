@@ -38,7 +38,7 @@ bool PlanReader::findWorks() {
     const std::vector<Variable> ends = TaskCosts(core, objective, works).ends();
     plan.ends.resize(std::min(ends.size(), SmallPlan::mostEnds));
     for (std::size_t i = 0; i < plan.ends.size(); ++i) crews.add(core, ends[i]);
-    costs.emplace(core, objective, works);
+    costs.emplace(core, objective, works, plan.ends.size());
     return costs->tasksThatCost() > 1;
 }
 

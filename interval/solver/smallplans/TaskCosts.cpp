@@ -32,8 +32,9 @@ std::vector<Precedence> ordersInSums(const Core& core) {
     return all;
 }
 
-TaskCosts::TaskCosts(const Core& core, const std::vector<SidePart>& objective, const std::vector<Work>& works)
-    : core(core), works(works), parts(works.size()) {
+TaskCosts::TaskCosts(const Core& core, const std::vector<SidePart>& objective, const std::vector<Work>& works,
+                     std::size_t ends)
+    : core(core), works(works), taskCount(static_cast<int>(works.size() - ends)), parts(works.size()) {
     readRules();
     followTimes();
     findExtremes();
@@ -136,9 +137,9 @@ void TaskCosts::findExtremes() {
                 const Link& link = exact[term.side];
                 const Phase& inner = extremes[variableOf(term.side)];
                 const Value distance = term.offset - largest->result().offset;
-                found.unit =
-                    std::gcd(found.unit, link.work >= 0 ? link.shift + distance : std::gcd(inner.unit, distance));
-                if (link.work < 0) return inner.which == found.which;
+                const bool isOfTask = link.work >= 0 && link.work < taskCount;
+                found.unit = std::gcd(found.unit, isOfTask ? link.shift + distance : std::gcd(inner.unit, distance));
+                if (!isOfTask) return inner.which == found.which;
                 const bool isOuter = link.time == (isLast ? Time::finish : Time::start);
                 return link.rises == isLast && (isOuter || !works[link.work].isOpen());
             };

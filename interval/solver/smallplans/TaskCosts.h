@@ -40,7 +40,9 @@ std::vector<Precedence> ordersInSums(const Core& core);
 
 class TaskCosts {
 public:
-    TaskCosts(const Core& core, const std::vector<SidePart>& objective, const std::vector<Work>& works);
+    // The last works are no tasks, but so many ends.
+    TaskCosts(const Core& core, const std::vector<SidePart>& objective, const std::vector<Work>& works,
+              std::size_t ends = 0);
 
     Value constant() const { return itsConstant; } // what no task has a part in
     int tasksThatCost() const;
@@ -78,6 +80,7 @@ private:
 
     const Core& core;
     const std::vector<Work>& works;
+    const int taskCount;
     std::vector<std::vector<Part>> parts; // by work
     std::vector<char> isExpanded;         // by variable
     bool isBounded = true;

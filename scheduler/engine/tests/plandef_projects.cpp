@@ -355,6 +355,30 @@ TEST(PlandefProjects, TheLeastSumOfWeightedFinishesIsProven) {
     EXPECT_EQ(low, least);
 }
 
+// The first goal settles when Early starts, and with it the phase. The others begin later, and are best done in the
+// order C, B, D, where they cost 4 * 4 + 5 * 8 + 2 * 2.
+TEST(PlandefProjects, WhoeverIsSettledCanBeginAPhase) {
+    NamedProject p(40);
+    IQXEJob& phase = p.job("Phase", 0);
+    phase.SetDurationValue(0, 40);
+    phase.QXIAddSubjob(&p.job("Early", 6), true);
+    IQXEResource& machine = p.resource("Machine");
+    for (const auto& [name, duration] : {std::pair("B", 4), std::pair("C", 3), std::pair("D", 2)}) {
+        IQXEJob& job = p.job(name, duration);
+        job.SetStartValue(1, 20);
+        job.QXIAttachResource(&machine, "", true, nullptr, nullptr);
+        phase.QXIAddSubjob(&job, true);
+    }
+    IQXEIntVariable &early = p.integer("early", 0, 100), &cost = p.integer("cost", 0, 1000);
+    for (IQXEIntVariable* goal : {&early, &cost}) IQXEMinimize::create(goal, &p.s);
+    p.s.PreGenerate();
+    ASSERT_EQ(p.read("early = Early.Start + Phase.Start; Early.Start + 1 <= D.Start;"
+                     "cost = 5 * B.Finish + 4 * C.Finish + 2 * abs(D.Start - 6);")
+                  .code,
+              0);
+    EXPECT_EQ(p.solutions({&early, &cost}), (std::vector<std::vector<int>>{{0, 60}}));
+}
+
 TEST(PlandefProjects, WhatHasNoEndIsNotLookedForLong) {
     NamedProject p(10);
     IQXERealVariable& open = IQXERealVariable::create("open", &p.s);
