@@ -172,11 +172,6 @@ bool DatabaseTables::isOurs(const Database::Table& existing, const Table& table)
     return existing.name == table.name && hasColumn(existing, table.columns.front().name);
 }
 
-static void checkNotNewer(int version) {
-    if (version > schemaVersion)
-        throw DatabaseError("The project in the database was written by a newer version of Scheduler.");
-}
-
 // 0 without a row that tells the version, -1 without a table of ours.
 int DatabaseTables::readVersion() {
     const Database::Table existing = database.describe(commonTable().name);
@@ -190,7 +185,9 @@ void DatabaseTables::prepareSchema() {
         if (table != &tValues) tables.push_back(tableFor(*table));
     for (const Table& table : valueTables()) tables.push_back(table);
     const int version = readVersion();
-    checkNotNewer(version);
+    // It may have what this one would drop.
+    if (version > schemaVersion)
+        throw DatabaseError("The project in the database was written by a newer version of Scheduler.");
     const bool isOld = version > 0 && version < schemaVersion;
     std::vector<Database::Table> before;
     for (const Table& table : tables) before.push_back(database.describe(table.name));
@@ -395,7 +392,6 @@ void DatabaseTables::load(TQXRowSets& rows) {
     const int version = readVersion();
     if (version < 0) throw DatabaseError("The database holds no project.");
     if (version < schemaVersion) throw DatabaseError("The project in the database is of a version that is too old.");
-    checkNotNewer(version);
     const auto common = readCommon();
     rows.common.project = TUid(common[projectRow]);
     rows.common.mainJob = TUid(common[mainJobRow]);

@@ -313,14 +313,14 @@ TEST_P(ODBCProject, ReplacesTablesOfAnOlderVersionOnly) {
     ASSERT_TRUE(store.save()) << lastError();
     EXPECT_TRUE(Store(place).load());
 
-    // A newer one may have what this one would drop.
+    // A newer one can be read, but may have what this one would drop.
     {
         Database database(place, Database::Use::Write);
         database.execute("UPDATE \"COMMON\" SET \"Value\" = '13' WHERE \"ID\" = 0");
         database.commit();
     }
     const auto rows = allRows();
-    EXPECT_FALSE(store.load());
+    EXPECT_TRUE(store.load());
     EXPECT_FALSE(store.save());
     EXPECT_NE(lastError().find("newer version"), std::string::npos);
     EXPECT_EQ(allRows(), rows);
