@@ -210,13 +210,22 @@ DPKEPNewton::Outcome DPKEPDescent::Walk(const Block& constraints, double longest
     int idle = 0;
     double lastGain = 0;
     attempts_ = 0;
+    bool areForcesKnown = false;
     while (attempts_ < MostAttempts && idle < MostIdle) {
         if (newton_.IsToStop()) return DPKEPNewton::Stopped;
         const double before = std::sqrt(conditions_->Sum());
         if (before < Worthwhile * tolerance_) break; // they are met
         const double left = mostWay_ - system_.FarthestWay(constraints.unknowns, begun);
         if (left < Worthwhile * mostWay_) break; // the next step of the hand goes on
-        if (Step(constraints, std::min(longest, left)) == DPKEPNewton::Stopped) return DPKEPNewton::Stopped;
+        const DPKEPNewton::Outcome outcome = Step(constraints, std::min(longest, left));
+        if (outcome == DPKEPNewton::Stopped) return outcome;
+        if (!std::exchange(areForcesKnown, true) && outcome == DPKEPNewton::Stuck) {
+            // Without them, a step goes too far where the surface bends.
+            conditions_->Build();
+            if (constexpr double firm = 1; conditions_->Solve(firm)) conditions_->KeepForces();
+            stiffness_ = LeastStiffness;
+            continue;
+        }
         const double gain = before - std::sqrt(conditions_->Sum());
         // Gains that grow lead away from the farthest place, and those that dwindle fast end soon by themselves.
         constexpr double fast = 0.25;

@@ -79,6 +79,17 @@ TEST_F(Dragging, FarOutOfReachKeepsTheConstraints) {
     ExpectAt(a, 0, 0, 1e-9);
 }
 
+// The tip is always where the line from the joint to the hand leaves the circle that it can reach.
+TEST_F(Dragging, AnArmFollowsAHandThatCirclesFarOutEvenly) {
+    constexpr double reach = 40, away = 100, step = 0.5 / away;
+    const DPKHandle tip = ZigzagArm(2, 0).joints.back();
+    for (int i = 1; i <= 60; ++i) {
+        const double angle = i * step;
+        ASSERT_EQ(Drag(tip, away * std::cos(angle) - X(tip), away * std::sin(angle) - Y(tip)), DPK_OK);
+        if (i > 5) ExpectAt(tip, reach * std::cos(angle), reach * std::sin(angle), 0.02);
+    }
+}
+
 TEST_F(Dragging, DraggedPartsStayWhenSomethingElseIsEdited) {
     const DPKHandle a = Point(0, 0), b = Point(2, 0), c = Point(10, 0), d = Point(12, 0);
     const DPKHandle first = DPKCreateDistance(context, 2, a, b), second = DPKCreateDistance(context, 2, c, d);
