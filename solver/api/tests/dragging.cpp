@@ -579,8 +579,6 @@ TEST_F(Dragging, ACornerThatGetsFlatStopsAndTheRestFollows) {
             }
 }
 
-// The side touches a wheel that can't come along, and is pulled on until the arc between it and the floor is gone. Who
-// drags hears that the rest of the way is still to go.
 // Two bars with an elliptic corner between them, of which one end is fixed: the hand pulls at the corner from afar.
 TEST_F(Dragging, AnEllipticCornerOutOfReachDoesntFlicker) {
     const DPKHandle first = FixedPoint(0, 0), from = Point(35, 0), to = Point(40, 5), last = Point(40, 40);
@@ -605,6 +603,8 @@ TEST_F(Dragging, AnEllipticCornerOutOfReachDoesntFlicker) {
     }
 }
 
+// The side touches a wheel that can't come along, and is pulled on until the arc between it and the floor is gone. Who
+// drags hears that the rest of the way is still to go.
 TEST_F(Dragging, AStepThatLosesAnArcFails) {
     const DPKHandle wheel = Circle(0, 5, 5), begin = FixedPoint(0, 0), end = Point(5, 5), hand = Point(5, 20);
     const DPKHandle side = Line(5, 5, 0, 1);
