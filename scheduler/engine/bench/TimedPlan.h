@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <ctime>
 #include <string>
+#include <vector>
 
 // Of the processor, so that other programs don't count.
 inline double seconds() { return double(std::clock()) / CLOCKS_PER_SEC; }
@@ -59,9 +60,18 @@ struct TimedOptions {
     int plans = 0;
     unsigned seed = 0; // of the first plan
     bool each = false; // is printed
+    std::vector<int> jobs{};
+    std::vector<std::string> names{}; // of kinds; none: all
 
-    // False: the argument says something else.
-    bool take(const std::string& argument) {
+    void read(int count, char** arguments) {
+        for (int i = 1; i < count; ++i) take(arguments[i]);
+    }
+    bool wants(const char* name) const {
+        return names.empty() || std::find(names.begin(), names.end(), name) != names.end();
+    }
+
+private:
+    void take(const std::string& argument) {
         const std::string value = argument.substr(argument.find('=') + 1);
         if (argument.starts_with("limit="))
             limit = std::stod(value);
@@ -69,11 +79,12 @@ struct TimedOptions {
             plans = std::stoi(value);
         else if (argument.starts_with("seed="))
             seed = unsigned(std::stoul(value));
+        else if (argument.starts_with("jobs="))
+            jobs.push_back(std::stoi(value));
         else if (argument == "each")
             each = true;
         else
-            return false;
-        return true;
+            names.push_back(argument);
     }
 };
 
@@ -106,8 +117,9 @@ void timePlans(const std::string& name, int plans, const TimedOptions& options, 
                         first, length, bound, isProven ? "proven" : "open", seconds() - plan->timer.start);
         std::fflush(stdout);
     }
-    std::printf("%s, %2d plans: first schedule within %.3f s%s, proven %d, above the bound %.2f %%, at most %.2f %%%s\n",
-                name.c_str(), plans, slowest, withoutFirst ? " (NOT ALL)" : "", proven,
-                sum / std::max(1, plans - without), worst, without ? " (NOT ALL)" : "");
+    std::printf(
+        "%s, %2d plans: first schedule within %.3f s%s, proven %d, above the bound %.2f %%, at most %.2f %%%s\n",
+        name.c_str(), plans, slowest, withoutFirst ? " (NOT ALL)" : "", proven, sum / std::max(1, plans - without),
+        worst, without ? " (NOT ALL)" : "");
     std::fflush(stdout);
 }

@@ -7,7 +7,7 @@
 // crew or a machine, come in phases and orders, and take what is delivered. From the beginning of the generation on:
 // when the first schedule is there, and how far the best is above a lower bound after that many seconds.
 //
-//     bench_scheduler_engine_everyday [jobs...] [limit=SECONDS] [plans=N] [seed=FIRST] [away] [each]
+//     bench_scheduler_engine_everyday [jobs=N...] [limit=SECONDS] [plans=N] [seed=FIRST] [away] [each]
 //
 // Other seeds make other plans; with `away` some people are away for a day, and some jobs can't begin before theirs.
 // `each` prints every plan.
@@ -146,17 +146,10 @@ private:
 int main(int count, char** arguments) {
     constexpr int units[] = {1, 3600, 86'400}, few = 3, many = 15;
     TimedOptions options;
-    bool away = false;
-    std::vector<int> sizes;
-    for (const std::string& argument : std::vector<std::string>(arguments + 1, arguments + count)) {
-        if (options.take(argument)) continue;
-        if (argument == "away")
-            away = true;
-        else
-            sizes.push_back(std::stoi(argument));
-    }
-    if (sizes.empty()) sizes = {10, 30, 100, 300, 1000, 3000, 10'000};
-    for (const int jobs : sizes)
+    options.read(count, arguments);
+    const bool away = options.names == std::vector<std::string>{"away"};
+    if (options.jobs.empty()) options.jobs = {10, 30, 100, 300, 1000, 3000, 10'000};
+    for (const int jobs : options.jobs)
         timePlans(std::to_string(jobs) + " jobs",
                   options.plans > 0 ? options.plans
                   : jobs <= 300     ? many

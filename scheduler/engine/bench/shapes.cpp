@@ -255,19 +255,11 @@ int main(int count, char** arguments) {
         {"fresh-food", freshFood},
     };
     TimedOptions options{.plans = 10};
-    std::vector<int> sizes;
-    std::vector<std::string> chosen;
-    for (const std::string& argument : std::vector<std::string>(arguments + 1, arguments + count)) {
-        if (options.take(argument)) continue;
-        if (argument.starts_with("jobs="))
-            sizes.push_back(std::stoi(argument.substr(argument.find('=') + 1)));
-        else
-            chosen.push_back(argument);
-    }
-    if (sizes.empty()) sizes = {30, 100, 300, 1000, 3000};
+    options.read(count, arguments);
+    if (options.jobs.empty()) options.jobs = {30, 100, 300, 1000, 3000};
     for (const auto& [name, make] : shapes)
-        if (chosen.empty() || std::find(chosen.begin(), chosen.end(), name) != chosen.end())
-            for (const int jobs : sizes)
+        if (options.wants(name))
+            for (const int jobs : options.jobs)
                 timePlans(std::string(name) + ", " + std::to_string(jobs) + " jobs", options.plans, options,
                           [&](unsigned seed) {
                               auto plan = std::make_unique<Plan>(seed);

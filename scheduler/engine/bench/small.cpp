@@ -407,16 +407,8 @@ void timeKind(const Kind& kind, int fewest, const TimedOptions& options) {
 
 int main(int count, char** arguments) {
     TimedOptions options{.limit = 10, .plans = 100};
-    int fewest = 0;
-    std::vector<std::string> chosen;
-    for (const std::string& argument : std::vector<std::string>(arguments + 1, arguments + count)) {
-        if (options.take(argument)) continue;
-        if (argument.starts_with("jobs="))
-            fewest = std::stoi(argument.substr(argument.find('=') + 1));
-        else
-            chosen.push_back(argument);
-    }
+    options.read(count, arguments);
+    const int fewest = options.jobs.empty() ? 0 : options.jobs.front();
     for (const Kind& kind : kinds)
-        if (chosen.empty() || std::find(chosen.begin(), chosen.end(), kind.name) != chosen.end())
-            timeKind(kind, fewest, options);
+        if (options.wants(kind.name)) timeKind(kind, fewest, options);
 }

@@ -287,17 +287,9 @@ void timeKind(const Kind& kind, int jobs, const TimedOptions& options) {
 
 int main(int count, char** arguments) {
     TimedOptions options{.plans = 4};
-    std::vector<int> sizes;
-    std::vector<std::string> chosen;
-    for (const std::string& argument : std::vector<std::string>(arguments + 1, arguments + count)) {
-        if (options.take(argument)) continue;
-        if (argument.starts_with("jobs="))
-            sizes.push_back(std::stoi(argument.substr(argument.find('=') + 1)));
-        else
-            chosen.push_back(argument);
-    }
-    if (sizes.empty()) sizes = {30, 100, 300, 1000, 3000, 10'000};
+    options.read(count, arguments);
+    if (options.jobs.empty()) options.jobs = {30, 100, 300, 1000, 3000, 10'000};
     for (const Kind& kind : kinds)
-        if (chosen.empty() || std::find(chosen.begin(), chosen.end(), kind.name) != chosen.end())
-            for (const int jobs : sizes) timeKind(kind, jobs, options);
+        if (options.wants(kind.name))
+            for (const int jobs : options.jobs) timeKind(kind, jobs, options);
 }

@@ -43,6 +43,15 @@ protected:
             job.getSlots().getAt(slot)->setValue(TIValue(value));
         return job;
     }
+    // 23 a day, seven days a week.
+    bool countHours() {
+        QXUICalendar calendar;
+        calendar.workingDays.fill(true);
+        calendar.workingHours = {{0, 23 * 60}};
+        calendar.touch();
+        return calendar.OnSaveDocument(file("always.cld")) &&
+               session->setCalendarUsage({true, file("always.cld"), plainDate({2026, 1, 5}), tuHour, 5});
+    }
     template <class View>
     View& pane(PaneKind kind) {
         for (desktop::View* view : frame->GetViews())
@@ -827,12 +836,7 @@ TEST_F(Multiview, MenusOfferWhatSuitsTheRow) {
 }
 
 TEST_F(Multiview, TheTimescaleCanBeCoarser) {
-    QXUICalendar calendar;
-    calendar.workingDays.fill(true);
-    calendar.workingHours = {{0, 23 * 60}};
-    calendar.touch();
-    ASSERT_TRUE(calendar.OnSaveDocument(file("always.cld")));
-    ASSERT_TRUE(session->setCalendarUsage({true, file("always.cld"), plainDate({2026, 1, 5}), tuHour, 5}));
+    ASSERT_TRUE(countHours());
     IQXJob& job = addTimed("Job", iint(2 * 23), iint(4 * 23), iint(2 * 23));
     settle();
     EXPECT_EQ(frame->getAxis().unitsPerCell, 1);
@@ -867,12 +871,7 @@ TEST_F(Multiview, TheTimescaleCanBeCoarser) {
 }
 
 TEST_F(Multiview, WindowsOpenedTogetherShowAPlanInTheSameUnits) {
-    QXUICalendar calendar;
-    calendar.workingDays.fill(true);
-    calendar.workingHours = {{0, 23 * 60}};
-    calendar.touch();
-    ASSERT_TRUE(calendar.OnSaveDocument(file("always.cld")));
-    ASSERT_TRUE(session->setCalendarUsage({true, file("always.cld"), plainDate({2026, 1, 5}), tuHour, 5}));
+    ASSERT_TRUE(countHours());
     frame->showMaximized();
     settle();
     const int shown = frame->getAxis().visibleCells;
