@@ -364,14 +364,16 @@ void PlanReader::readOrders() {
                 plan.lags[numberOf(i)][numberOf(j)] = static_cast<int>(floorOf(lags[i][j], plan.step));
 }
 
-// Who starts later in any case isn't the first.
+// Who starts later in any case isn't the first. A task with a fixed start can be, though no order says so.
 void PlanReader::readPhases() {
     std::vector<char> isTaken(plan.tasks.size());
     for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end) {
         if (plan.ends[end].extreme != Extreme::first) continue;
         std::vector<int> tasks;
         for (int task = 0; task < plan.size(); ++task)
-            if (plan.lags[plan.timeOf(end)][SmallPlan::startOf(task)] == 0) tasks.push_back(task);
+            if (costs->isOneOf(variableOf(works[plan.size() + end].start.side), task) &&
+                plan.lags[plan.timeOf(end)][SmallPlan::startOf(task)] <= 0)
+                tasks.push_back(task);
         if (std::any_of(tasks.begin(), tasks.end(), [&](int task) { return isTaken[task]; })) continue;
         for (const int task : tasks) isTaken[task] = true;
         plan.ends[end].tasks = std::move(tasks);

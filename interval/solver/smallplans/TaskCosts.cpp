@@ -139,6 +139,7 @@ void TaskCosts::findExtremes() {
                 const Value distance = term.offset - largest->result().offset;
                 const bool isOfTask = link.work >= 0 && link.work < taskCount;
                 found.unit = std::gcd(found.unit, isOfTask ? link.shift + distance : std::gcd(inner.unit, distance));
+                found.tasks |= isOfTask ? std::uint32_t{1} << link.work : inner.tasks;
                 if (!isOfTask) return inner.which == found.which;
                 const bool isOuter = link.time == (isLast ? Time::finish : Time::start);
                 return link.rises == isLast && (isOuter || !works[link.work].isOpen());

@@ -57,6 +57,7 @@ public:
     Extreme extremeOf(Variable x, Value step) const {
         return extremes[x].unit % step == 0 ? extremes[x].which : Extreme::none;
     }
+    bool isOneOf(Variable x, int task) const { return (extremes[x].tasks >> task & 1) != 0; } // of those several
     // The task may take longer or shorter by `stretch`: jumps count only if that changes nothing.
     CostCurve of(int work, const Team& team, Value duration, Value stretch = 0) const;
     std::vector<Value> bentDurations(int work, const Team& team) const;
@@ -92,7 +93,8 @@ private:
     std::vector<Link> exact;                                 // by side
     struct Phase {
         Extreme which = Extreme::none;
-        Value unit = 0; // divides the distances from the times of the tasks
+        Value unit = 0;          // divides the distances from the times of the tasks
+        std::uint32_t tasks = 0; // a bit each
     };
     std::vector<Phase> extremes;                      // by variable
     std::vector<char> isLargest;                      // or smallest of others, by variable: mostly a cost

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <climits>
 #include <set>
+#include <tuple>
 
 namespace {
 
@@ -377,6 +378,27 @@ TEST(PlandefProjects, WhoeverIsSettledCanBeginAPhase) {
                   .code,
               0);
     EXPECT_EQ(p.solutions({&early, &cost}), (std::vector<std::vector<int>>{{0, 60}}));
+}
+
+// One begins with A, which has its date. So B keeps its wish, and C waits a day: that suits Two.
+TEST(PlandefProjects, AFixedJobCanBeginAPhase) {
+    NamedProject p(40);
+    IQXEResourcePool& people = p.pool("People", {&p.resource("X"), &p.resource("Y")});
+    IQXEJob &one = p.job("One", 0), &two = p.job("Two", 0);
+    for (const auto& [phase, name, duration] : {std::tuple(&one, "A", 4), {&one, "B", 2}, {&two, "C", 1}}) {
+        IQXEJob& job = p.job(name, duration);
+        job.QXIAttachPool(&people, 1, true, true, nullptr, nullptr);
+        phase->SetDurationValue(0, 40);
+        phase->QXIAddSubjob(&job, true);
+    }
+    dynamic_cast<IQXEJob*>(p.names["A"])->SetStartValue(0);
+    IQXEIntVariable& cost = p.integer("cost", 0, 1000);
+    IQXEMinimize::create(&cost, &p.s);
+    p.s.PreGenerate();
+    ASSERT_EQ(
+        p.read("cost = 2 * abs(B.Start - 3) + 2 * abs(C.Start - 3) + abs(One.Start - 2) + abs(Two.Start - 4);").code,
+        0);
+    EXPECT_EQ(p.solutions({&cost}), std::vector<std::vector<int>>{{4}});
 }
 
 TEST(PlandefProjects, WhatHasNoEndIsNotLookedForLong) {
