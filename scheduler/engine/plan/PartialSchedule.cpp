@@ -77,7 +77,7 @@ void PartialSchedule::AddItem(int first, int last, const std::vector<ProjectPlan
     for (const ProjectPlan::CrewUse& use : crews) {
         if (first == last && use.duration == 0) continue;
         const int part = partOf(plan_.crews[use.crew]), group = int(plan_.groups.size()) + use.crew;
-        const int count = std::min((use.amount + part - 1) / part, int(groups_[group].size()));
+        const int count = std::min((use.amount - 1) / part + 1, int(groups_[group].size()));
         item.uses.push_back({group, count, use.delay, use.delay + use.duration, -1});
     }
     for (const Use& use : item.uses)

@@ -91,7 +91,7 @@ void PlanProof::StateTwins() {
             if (use.exclusive && 2 * std::size_t(use.count) > plan_.groups[use.group].size())
                 apart = std::max(apart, use.duration);
         for (const ProjectPlan::CrewUse& use : block.crews)
-            if (2 * use.amount > plan_.crews[use.crew]) apart = std::max(apart, use.duration);
+            if (use.amount > plan_.crews[use.crew] - use.amount) apart = std::max(apart, use.duration);
         for (std::size_t i = 1; i < twins.size(); ++i)
             nodes.require(uir_create_precedence(model_, blocks_[twins[i - 1]], ticks_.Of(apart), blocks_[twins[i]], 0));
     }
@@ -154,7 +154,7 @@ void PlanProof::StateMisfits(std::vector<Workload::Task> needs, int capacity) {
     int smallest = capacity;
     for (const Workload::Task& need : needs) {
         if (need.last >= 0) continue; // it may take no time, and then fits in everywhere
-        if (smallest + need.amount <= capacity) break;
+        if (need.amount <= capacity - smallest) break;
         smallest = need.amount;
         tasks.push_back(TaskOf(need.block, need, 1));
     }

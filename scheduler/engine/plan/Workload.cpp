@@ -91,7 +91,7 @@ bool Workload::AreApart(int block, int other) const {
     if (a.length == 0 || b.length == 0) return false; // it takes no crew
     for (const ProjectPlan::CrewUse& use : a.crews)
         for (const ProjectPlan::CrewUse& rival : b.crews)
-            if (use.crew == rival.crew && use.amount + rival.amount > plan_.crews[use.crew]) return true;
+            if (use.crew == rival.crew && use.amount > plan_.crews[use.crew] - rival.amount) return true;
     return false;
 }
 
@@ -110,7 +110,7 @@ void Workload::AddMixed() {
             if (fits) together.push_back(block);
         };
         for (const Task& task : groups_[g].tasks)
-            if (task.last < 0 && 2 * task.amount > groups_[g].capacity) add(task.block);
+            if (task.last < 0 && task.amount > groups_[g].capacity - task.amount) add(task.block);
         const std::size_t own = together.size();
         for (int block = 0; block < count; ++block) add(block);
         std::sort(together.begin(), together.end());
