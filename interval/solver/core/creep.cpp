@@ -209,6 +209,8 @@ bool Core::leaveWideCircle(Side side) {
         return true;
     }
     movesToLookAt = 0;
+    const auto size = static_cast<long>(sides.size());
+    steps += size * size * size / 20; // as many equations, solved as often
     return BalancedSums(*this, sides, rows).raise();
 }
 
