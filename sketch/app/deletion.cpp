@@ -93,6 +93,7 @@ void CDPKTestDoc::DeleteSelection() {
     }
 
     CommandScope command(*this);
+    if (solving_.HasFaultyConstraints()) solving_.NoteChange(); // without one of them, the others may hold
     for (const TDF_Label& label : labels)
         if (label.HasAttribute()) DeleteLabel(label, false); // or it went with another object
     for (const Shortened& each : splines) {
@@ -101,7 +102,6 @@ void CDPKTestDoc::DeleteSelection() {
         ReplaceEdited(each.spline, old, each.shape, GetLabelName(each.spline), {});
     }
     if (!splines.empty()) NotifyRigidSetMembers();
-    if (solving_.HasFaultyConstraints()) solving_.NoteChange(); // they may be right now
     solving_.SolveEdit();
     command.Commit();
     ClearSelection();

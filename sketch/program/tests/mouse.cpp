@@ -435,12 +435,18 @@ TEST_F(Mouse, TheStatusBarTellsWhatIsNext) {
     Do(desktop::EditUndo);
     EXPECT_TRUE(prompt());
     Constrain(TDataXtd_DISTANCE, {Object(0), Object(1)}, 7);
+    const TDF_Label contradiction = Object(CountObjects() - 1);
     Do(CalculateCommand);
     EXPECT_TRUE(prompt("Red constraints repeat or contradict others: change or delete one"));
     for (const double x : {-20, 20}) Add(MakeVertex({x, -15}, Face()));
     Do(desktop::EditUndo);
     EXPECT_TRUE(prompt("Press F5 to make the constraints hold")) << "the marks are gone, what failed is still there";
-    for (int i = 0; i < 2; ++i) Do(desktop::EditUndo);
+    Do(CalculateCommand);
+    Sketch().ClearSelection();
+    Sketch().SelectLabel(contradiction);
+    Do(DeleteSelected);
+    EXPECT_TRUE(prompt("Press F5 to make the constraints hold")) << "nothing red is left";
+    for (int i = 0; i < 3; ++i) Do(desktop::EditUndo);
     Drag(0, At(Part(a, 0)).Y(), 5, -15);
     EXPECT_FALSE(prompt()) << "the other segment has stayed behind";
 }
