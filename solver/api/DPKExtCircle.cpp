@@ -2,11 +2,6 @@
 
 #include <cmath>
 
-// A size has no sign.
-int DPKExtCircle::SetParam(int index, double value) {
-    return DPKExtShape::SetParam(index, index == Radius ? std::abs(value) : value);
-}
-
 int DPKExtCircle::Translate() {
     centre_.emplace(&context_, Geo2DPoint{X(), Y()});
     radius_.emplace(&context_, GetRadius(), false);

@@ -11,7 +11,6 @@ public:
     DPKExtCircle(DPKExtContext& context, const DPKObjectData& data) : DPKExtShape(context, data, false) {}
 
     double GetRadius() const { return GetParam(Radius); }
-    int SetParam(int index, double value) override;
 
     int Translate() override;
     void ReleaseInternal() override;

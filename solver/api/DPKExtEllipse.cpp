@@ -2,12 +2,6 @@
 
 #include <cmath>
 
-// A size has no sign.
-int DPKExtEllipse::SetParam(int index, double value) {
-    const bool isSize = index == MajorRadius || index == MinorRadius;
-    return DPKExtFrameShape::SetParam(index, isSize ? std::abs(value) : value);
-}
-
 int DPKExtEllipse::Translate() {
     majorRadius_ = MakeRadius(GetMajorRadius());
     minorRadius_ = MakeRadius(GetMinorRadius());

@@ -10,7 +10,6 @@ public:
 
     double GetMajorRadius() const { return GetParam(MajorRadius); }
     double GetMinorRadius() const { return GetParam(MinorRadius); }
-    int SetParam(int index, double value) override;
     DPKIntVariable* GetMajorRadiusVariable() const { return majorRadius_.get(); }
     DPKIntVariable* GetMinorRadiusVariable() const { return minorRadius_.get(); }
 

@@ -1,13 +1,18 @@
 #include "solver/api/DPKExtShape.h"
 
-#include <algorithm>
 #include <cmath>
 
 DPKExtShape::DPKExtShape(DPKExtContext& context, const DPKObjectData& data, bool hasDirection)
     : DPKExtGeoObject(context, data.kind, nullptr),
       count_(static_cast<int>(data.reals.size())),
       hasDirection_(hasDirection) {
-    std::copy(data.reals.begin(), data.reals.end(), params_.begin());
+    for (int i = 0; i < count_; ++i) params_[i] = asParam(i, data.reals[i]);
+}
+
+// Radii are sizes, which have no sign.
+double DPKExtShape::asParam(int index, double value) const {
+    const int firstRadius = hasDirection_ ? DirectionY + 1 : DirectionX;
+    return index >= firstRadius ? std::abs(value) : value;
 }
 
 std::array<double, 6>& DPKExtShape::changeParams() {
@@ -20,7 +25,7 @@ std::array<double, 6>& DPKExtShape::changeParams() {
 
 int DPKExtShape::SetParam(int index, double value) {
     if (!HasParam(index)) return DPK_INVALID_INDEX;
-    changeParams()[index] = value;
+    changeParams()[index] = asParam(index, value);
     if (GetIntObject(0, false)) ApplyParam(index);
     return DPK_OK;
 }

@@ -33,6 +33,7 @@ protected:
     virtual void ApplyParam(int /*index*/) { PlaceIntObjects(); }
 
 private:
+    double asParam(int index, double value) const;
     // All changes go by it: the first one in a solve saves the parameters as they were.
     std::array<double, 6>& changeParams();
     bool HasParam(int index) const { return index >= 0 && index < count_; }

@@ -96,6 +96,17 @@ TEST_F(Numbers, SizesHaveNoSign) {
     EXPECT_EQ(Param(ellipse, 5), 4);
 }
 
+TEST_F(Numbers, NewSizesHaveNoSignEither) {
+    const DPKHandle fixed = Circle(0, 0, -1), touching = Circle(3, 0, 1), ellipse = Ellipse(9, 0, 1, 0, -2, -1);
+    DPKCreateFixation(context, fixed);
+    DPKCreateTangency(context, fixed, touching);
+    RigidSet({Circle(20, 0, -1), ellipse});
+    ExpectSolved();
+    EXPECT_NEAR(Distance(fixed, touching), 1 + Param(touching, 2), 1e-6);
+    EXPECT_EQ(Param(fixed, 2), 1);
+    EXPECT_EQ(Param(ellipse, 4), 2);
+}
+
 TEST_F(Numbers, WrongOnesInFilesAreLeftOut) {
     Point(0.25, 0);
     Point(0, 0);
