@@ -10,6 +10,8 @@
 #include <QTimer>
 #include <QToolButton>
 
+#include <array>
+
 namespace {
 
 class Mouse : public ProgramTest {
@@ -435,7 +437,8 @@ TEST_F(Mouse, TheStatusBarTellsWhatIsNext) {
     Do(desktop::EditUndo);
     EXPECT_TRUE(prompt());
     Constrain(TDataXtd_DISTANCE, {Object(0), Object(1)}, 7);
-    const TDF_Label contradiction = Object(CountObjects() - 1);
+    const std::array contradiction{Object(3), Object(4)};
+    Constrain(TDataXtd_DISTANCE, {Object(0), Object(2)}, 3);
     Do(CalculateCommand);
     EXPECT_TRUE(prompt("Red constraints repeat or contradict others: change or delete one"));
     for (const double x : {-20, 20}) Add(MakeVertex({x, -15}, Face()));
@@ -443,10 +446,10 @@ TEST_F(Mouse, TheStatusBarTellsWhatIsNext) {
     EXPECT_TRUE(prompt("Press F5 to make the constraints hold")) << "the marks are gone, what failed is still there";
     Do(CalculateCommand);
     Sketch().ClearSelection();
-    Sketch().SelectLabel(contradiction);
+    for (const TDF_Label& distance : contradiction) Sketch().SelectLabel(distance);
     Do(DeleteSelected);
     EXPECT_TRUE(prompt("Press F5 to make the constraints hold")) << "nothing red is left";
-    for (int i = 0; i < 3; ++i) Do(desktop::EditUndo);
+    for (int i = 0; i < 4; ++i) Do(desktop::EditUndo);
     Drag(0, At(Part(a, 0)).Y(), 5, -15);
     EXPECT_FALSE(prompt()) << "the other segment has stayed behind";
 }
