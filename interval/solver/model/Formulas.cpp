@@ -60,7 +60,9 @@ private:
 
     static Reals around(Reals number, double rounding) { return plus(number, {-rounding, rounding}); }
 
-    bool append(RealTerms terms, Step& step) {
+    bool append(const RealTerms& all, Step& step) {
+        if (all.parts.size() > mostSteps) return false;
+        RealTerms terms = all;
         normalise(formulas->core, terms);
         Sum sum{around(terms.constant, terms.rounding), {}};
         for (const RealPart& part : terms.parts) {
@@ -74,10 +76,11 @@ private:
 
     int placeOf(Variable x, bool isWhole) {
         if (const auto [known, isNew] = places.try_emplace(x, none); !isNew) return known->second;
+        if (places.size() > mostSteps) return none;
         Step step{Operation::plus, {}, x};
         if (!isWhole) {
             const auto definition = formulas->definitions.find(x);
-            if (definition == formulas->definitions.end() || places.size() > mostSteps) return none;
+            if (definition == formulas->definitions.end()) return none;
             step.operation = definition->second.operation;
             for (const RealTerms& operand : definition->second.operands)
                 if (!append(operand, step)) return none;
