@@ -45,10 +45,15 @@ inline void CreateFullModel(DPKContext context) {
     DPKCreateVerticality(context, mirror);
     DPKCreateSymmetric(context, mirror, h, i);
     DPKCreateParallelity(context, mirror, side);
-    const DPKHandle ends[] = {e, h};
-    const DPKHandle segment = DPKCreateObject(context, DPK_SEGMENT, 0, 0, nullptr, 2, ends, 0, nullptr);
-    const DPKHandle members[] = {d, segment};
-    const DPKHandle set = DPKCreateRigidSet(context, 1, members);
+    const DPKHandle chain[] = {point(20, 0), point(24, 1), point(25, 5)};
+    const int32_t along = 0, against = 1;
+    const DPKHandle start = DPKCreateObject(context, DPK_SEGMENT, 0, 0, nullptr, 2, chain, 1, &along);
+    const DPKHandle end = DPKCreateObject(context, DPK_SEGMENT, 0, 0, nullptr, 2, chain + 1, 1, &against);
+    const DPKHandle parts[] = {chain[0], chain[1], chain[2], start, end};
+    DPKCreateObject(context, DPK_POLYLINE, 0, 0, nullptr, 5, parts, 1, &along);
+    DPKCreateHorizontality(context, start);
+    DPKCreateDistance(context, 3, end, point(20, 5));
+    const DPKHandle set = DPKCreateRigidSet(context, 1, &d);
     const DPKHandle late = point(8, 8); // takes the lowest free handle or the next one; joins the set afterwards
     DPKAddObjectsToRigidSet(context, set, 1, &late);
     DPKApplyChanges(context);
