@@ -16,15 +16,12 @@ constexpr double contactSine = 0.01; // solved curves touch about this well
 
 bool IsVertex(const TopoDS_Shape& shape) { return shape.ShapeType() == TopAbs_VERTEX; }
 
-// A sign says on which side something lies, and that can be seen.
-std::string LengthText(double value) { return ValueText(std::abs(value)); }
-
 AxisLine AxisOf(const EdgeCurve& line) { return {line.Adaptor().Line().Position(), line.first, line.last, true}; }
 
 void DrawBetweenPoints(SymbolBox& box, double value, const gp_Pnt2d& a, const gp_Pnt2d& b) {
     if (a.Distance(b) < rounding) {
         AddArrowPair(box, gp_Ax2d(a, gp::DX2d()), 0, 0);
-        SetText(box, LengthText(value), a.XY() + gp_XY(0, reach - lineAt), {0, 1});
+        SetText(box, ValueText(value), a.XY() + gp_XY(0, reach - lineAt), {0, 1});
         return;
     }
     const gp_XY aside = NormalOf(a, b);
@@ -33,7 +30,7 @@ void DrawBetweenPoints(SymbolBox& box, double value, const gp_Pnt2d& a, const gp
     box.AddSegment(a.XY(), a.XY() + reach * aside);
     box.AddSegment(b.XY(), b.XY() + reach * aside);
     AddArrowPair(box, MakeAxis2d(from, to), 0, a.Distance(b));
-    SetText(box, LengthText(value), MidPoint2d(a, b).XY() + reach * aside, aside);
+    SetText(box, ValueText(value), MidPoint2d(a, b).XY() + reach * aside, aside);
 }
 
 void DrawToLine(SymbolBox& box, double value, const gp_Pnt2d& point, const AxisLine& line, int side) {
@@ -44,7 +41,7 @@ void DrawToLine(SymbolBox& box, double value, const gp_Pnt2d& point, const AxisL
                                            : gp_Ax2d(dimension.from, gp_Dir2d(-along.Y(), along.X()));
     AddArrowPair(box, way, 0, length);
     const gp_XY& offset = dimension.offset;
-    SetText(box, LengthText(value), MidPoint2d(point, dimension.foot).XY() + offset, offset);
+    SetText(box, ValueText(value), MidPoint2d(point, dimension.foot).XY() + offset, offset);
 }
 
 // The shortest way between two objects. Answers its middle.
@@ -158,7 +155,7 @@ void CDPKTestAISHVDistance::Draw(SymbolBox& box) const {
     box.AddSegment(farther, at(farther, reach));
     box.AddSegment(other, at(other, reach));
     AddArrowPair(box, gp_Ax2d(level + lineAt * aside, gp_Dir2d(along)), farther * along, other * along);
-    SetText(box, LengthText(value), MidPoint2d(at(farther, reach), at(other, reach)), aside);
+    SetText(box, ValueText(value), MidPoint2d(at(farther, reach), at(other, reach)), aside);
 }
 
 void CDPKTestAISEqualDistance::Draw(SymbolBox& box) const {

@@ -207,7 +207,7 @@ TEST_F(Dimensions, StandBesideWhatTheyMeasure) {
     const auto& high = Show(verticalDistanceCode, {Point(0, 0), Point(4, 2)}, 2);
     EXPECT_TRUE(HasSegment(high, {0, 0}, {5.5, 0}));
     ExpectText(high, "2", {5.5, 1}, 1, 0);
-    ExpectText(Show(verticalDistanceCode, {Point(4, 2), Point(0, 0)}, -2), "2", {5.5, 1}, 1, 0);
+    ExpectText(Show(verticalDistanceCode, {Point(4, 2), Point(0, 0)}, -2), "-2", {5.5, 1}, 1, 0);
     ExpectText(Show(horizontalCode, {Segment(0, 0, 10, 0)}, 0), "H", {5, 1.5}, 0, 1);
     ExpectText(Show(verticalCode, {Segment(0, 0, 0, 10)}, 0), "V", {-1.5, 5}, -1, 0);
 }
