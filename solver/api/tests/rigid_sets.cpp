@@ -112,6 +112,17 @@ TEST_F(RigidSets, EditedMemberGivesTheSetANewShape) {
     EXPECT_NEAR(Distance(a, b), 3, 5e-6);
 }
 
+// The radius that a constraint would give stays without effect, also on which side others touch.
+TEST_F(RigidSets, CirclesTouchAMemberAsItIs) {
+    const DPKHandle member = Circle(0, 0, 1), other = Circle(2.5, 0, 1);
+    RigidSet({member, Line(0, 5, 1, 0)});
+    DPKCreateRadius(context, 5, member);
+    DPKCreateRadius(context, 1, other);
+    DPKCreateTangency(context, member, other);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(member, other), 2, 2e-6);
+}
+
 TEST_F(RigidSets, ReferencesAreTheMembers) {
     const DPKHandle a = Point(0, 0), b = Point(2, 0), set = RigidSet({a});
     EXPECT_EQ(Add(set, b), DPK_OK);
