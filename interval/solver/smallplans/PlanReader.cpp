@@ -364,7 +364,8 @@ void PlanReader::readOrders() {
                 plan.lags[numberOf(i)][numberOf(j)] = static_cast<int>(floorOf(lags[i][j], plan.step));
 }
 
-// Who starts later in any case isn't the first. A task with a fixed start can be, though no order says so.
+// Who starts later in any case isn't the first. A task with a fixed start can be, though no order says so. Where one
+// may start earlier than here, the phase can, too, with none of them.
 void PlanReader::readPhases() {
     std::vector<char> isTaken(plan.tasks.size());
     for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end) {
@@ -374,7 +375,8 @@ void PlanReader::readPhases() {
             if (costs->isOneOf(variableOf(works[plan.size() + end].start.side), task) &&
                 plan.lags[plan.timeOf(end)][SmallPlan::startOf(task)] <= 0)
                 tasks.push_back(task);
-        if (std::any_of(tasks.begin(), tasks.end(), [&](int task) { return isTaken[task]; })) continue;
+        const auto isLoose = [&](int task) { return isTaken[task] || plan.lasts[task] == SmallPlan::Lasts::earlier; };
+        if (std::any_of(tasks.begin(), tasks.end(), isLoose)) continue;
         for (const int task : tasks) isTaken[task] = true;
         plan.ends[end].tasks = std::move(tasks);
     }

@@ -104,7 +104,7 @@ bool SmallPlanSearch::avoid(const std::function<Literals(const Literals&)>& exha
     for (const Literal l : exhaust(plan.around(schedules.starts, schedules.ways))) {
         const auto isGiven = [l](Literal other) { return (~other).side == l.side && (~other).bound >= l.bound; };
         if (l.side == highSide(objective))
-            below = 1 - l.bound;
+            below = std::min(below, 1 - l.bound);
         else if (std::none_of(elsewhere.begin(), elsewhere.end(), isGiven))
             own.push_back(l);
     }
@@ -165,7 +165,7 @@ void SmallPlanSearch::restrict(Core& core, Value best) {
     restricted = plan.costOf(best + reached);
     const Value limitOfCost = (restricted - 1) * TimePrices::fractions;
     Literals unless = elsewhere;
-    unless.push_back(atLeast(objective, best));
+    unless.push_back(atLeast(objective, std::min(best, validBelow)));
     for (int task = 0; task < plan.size(); ++task) {
         std::vector<char> possible(plan.length);
         const Value others = prices.leastWithout(task);

@@ -401,6 +401,29 @@ TEST(PlandefProjects, AFixedJobCanBeginAPhase) {
     EXPECT_EQ(p.solutions({&cost}), std::vector<std::vector<int>>{{4}});
 }
 
+// A lasts long enough to begin the phase in time, though all its jobs want to be late. So only D waits for A, three
+// days, and C for B, one.
+TEST(PlandefProjects, AJobMayLastLongerToBeginItsPhase) {
+    NamedProject p(40);
+    IQXEResource &x = p.resource("X"), &y = p.resource("Y");
+    IQXEJob& phase = p.job("Phase", 0);
+    phase.SetDurationValue(0, 40);
+    for (const auto& [name, duration, machine] : {std::tuple("A", 2, &x), {"B", 4, &y}, {"C", 2, &y}, {"D", 3, &x}}) {
+        IQXEJob& job = p.job(name, duration);
+        job.QXIAttachResource(machine, "", true, nullptr, nullptr);
+        if (name != std::string("D")) phase.QXIAddSubjob(&job, true);
+    }
+    dynamic_cast<IQXEJob*>(p.names["A"])->SetDurationValue(2, 7);
+    IQXEIntVariable& cost = p.integer("cost", 0, 1000);
+    IQXEMinimize::create(&cost, &p.s);
+    p.s.PreGenerate();
+    ASSERT_EQ(p.read("cost = 3 * abs(A.Finish - 9) + 2 * abs(B.Start - 7) + 2 * abs(C.Start - 10) + abs(D.Start - 6) +"
+                     "5 * max(0, 2 - Phase.Start); Phase.Start <= 4;")
+                  .code,
+              0);
+    EXPECT_EQ(p.solutions({&cost}), std::vector<std::vector<int>>{{5}});
+}
+
 TEST(PlandefProjects, WhatHasNoEndIsNotLookedForLong) {
     NamedProject p(10);
     IQXERealVariable& open = IQXERealVariable::create("open", &p.s);
