@@ -364,17 +364,19 @@ void PlanReader::readOrders() {
                 plan.lags[numberOf(i)][numberOf(j)] = static_cast<int>(floorOf(lags[i][j], plan.step));
 }
 
-// Who starts later in any case isn't the first. A task with a fixed start can be, though no order says so. Where one
-// may start earlier than here, the phase can, too, with none of them.
+// Who starts later in any case isn't the first. Where a task may start earlier than here, the phase can, too, with none
+// of them.
 void PlanReader::readPhases() {
     std::vector<char> isTaken(plan.tasks.size());
     for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end) {
         if (plan.ends[end].extreme != Extreme::first) continue;
         std::vector<int> tasks;
-        for (int task = 0; task < plan.size(); ++task)
-            if (costs->isOneOf(variableOf(works[plan.size() + end].start.side), task) &&
-                plan.lags[plan.timeOf(end)][SmallPlan::startOf(task)] <= 0)
-                tasks.push_back(task);
+        for (int task = 0; task < plan.size(); ++task) {
+            if (!costs->isOneOf(variableOf(works[plan.size() + end].start.side), task)) continue;
+            int& lag = plan.lags[plan.timeOf(end)][SmallPlan::startOf(task)];
+            lag = std::max(lag, 0); // no order speaks of a fixed start
+            if (lag == 0) tasks.push_back(task);
+        }
         const auto isLoose = [&](int task) { return isTaken[task] || plan.lasts[task] == SmallPlan::Lasts::earlier; };
         if (std::any_of(tasks.begin(), tasks.end(), isLoose)) continue;
         for (const int task : tasks) isTaken[task] = true;

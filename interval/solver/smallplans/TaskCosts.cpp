@@ -141,6 +141,7 @@ void TaskCosts::findExtremes() {
                 found.unit = std::gcd(found.unit, isOfTask ? link.shift + distance : std::gcd(inner.unit, distance));
                 found.tasks |= isOfTask ? std::uint32_t{1} << link.work : inner.tasks;
                 if (!isOfTask) return inner.which == found.which;
+                if (isLast && variableOf(term.side) == 0) return false; // no order ties it to a fixed finish
                 const bool isOuter = link.time == (isLast ? Time::finish : Time::start);
                 return link.rises == isLast && (isOuter || !works[link.work].isOpen());
             };

@@ -401,6 +401,36 @@ TEST(PlandefProjects, AFixedJobCanBeginAPhase) {
     EXPECT_EQ(p.solutions({&cost}), std::vector<std::vector<int>>{{4}});
 }
 
+// All get their wishes: C would lose 5 for each minute that the phase ends earlier. It begins with F, beside the hour.
+TEST(PlandefProjects, APhaseCanBeginBesideTheHour) {
+    NamedProject p(2400);
+    IQXEResource &x = p.resource("X"), &y = p.resource("Y");
+    IQXEJob &phase = p.job("Phase", 0), &f = p.job("F", 60);
+    phase.SetDurationValue(0, 2400);
+    f.SetStartValue(39);
+    f.QXIAttachPool(&p.pool("People", {&x, &y}), 1, true, true, nullptr, nullptr);
+    phase.QXIAddSubjob(&f, true);
+    for (const auto& [name, duration, machine] : {std::tuple("A", 60, &x), {"B", 60, &y}, {"C", 300, &y}}) {
+        IQXEJob& job = p.job(name, duration);
+        job.QXIAttachResource(machine, "", true, nullptr, nullptr);
+        phase.QXIAddSubjob(&job, true);
+    }
+    p.job("D", 60).QXIAttachResource(&x, "", true, nullptr, nullptr);
+    IQXEIntVariable& cost = p.integer("cost", 0, 100'000);
+    IQXEMinimize::create(&cost, &p.s);
+    p.s.PreGenerate();
+    ASSERT_EQ(p.read("cost = 4 * abs(A.Start - 480) + 2 * abs(B.Start - 240) + 5 * abs(C.Start - 780) +"
+                     "abs(D.Start - 240) + 2 * max(0, Phase.Finish - 300) + abs(Phase.Start - 480);")
+                  .code,
+              0);
+    ASSERT_TRUE(p.calculate());
+    ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
+    int least = 0, most = 0;
+    p.s.GetCurrentSolution();
+    cost.GetValue(least, most);
+    EXPECT_EQ(least, 2 * (1080 - 300) + 480 - 39);
+}
+
 // A lasts long enough to begin the phase in time, though all its jobs want to be late. So only D waits for A, three
 // days, and C for B, one.
 TEST(PlandefProjects, AJobMayLastLongerToBeginItsPhase) {
