@@ -13,6 +13,7 @@ public:
         if (!usage) return 0;
         if (std::find(quantityUsages_.begin(), quantityUsages_.end(), usage) != quantityUsages_.end()) return 2;
         quantityUsages_.push_back(usage);
+        NoteChange();
         return 1;
     }
     void RemoveQuantityUsage(QXEQuantityResourceUsage* usage) { std::erase(quantityUsages_, usage); }

@@ -219,7 +219,7 @@ static bool isNamedByItsPlace(const IQXSession& session) {
         if (follow(place) == file) return true;
         std::istringstream parts(place);
         for (std::string part; std::getline(parts, part, ';');)
-            if (follow(dstring(part.substr(part.find('=') + 1).c_str()).trim().str()) == file) return true;
+            if (follow(std::string(trimmed(std::string_view(part).substr(part.find('=') + 1)))) == file) return true;
     }
     return false;
 }

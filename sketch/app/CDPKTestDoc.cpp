@@ -269,15 +269,20 @@ void CDPKTestDoc::Undo() {
     StopTools();
     const bool hadEndedIncremental = solving_.HasJustEndedIncremental();
     StartAnew([this] { data_->Undo(); });
-    if (hadEndedIncremental) solving_.ResumeIncremental();
+    if (hadEndedIncremental) {
+        solving_.ResumeIncremental();
+        ShowReady();
+    }
     SetModified(data_->IsChanged());
 }
 
 void CDPKTestDoc::Redo() {
     if (!CanRedo()) return;
     StopTools();
-    StartAnew([this] { data_->Redo(); });
-    if (solving_.HasJustEndedIncremental()) solving_.LeaveIncremental();
+    StartAnew([this] {
+        data_->Redo();
+        if (solving_.HasJustEndedIncremental()) solving_.LeaveIncremental();
+    });
     SetModified(data_->IsChanged());
 }
 

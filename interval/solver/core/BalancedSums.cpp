@@ -131,7 +131,8 @@ bool BalancedSums::raise(std::size_t place) const {
         if (std::abs(bound) > largestBound) return true;
         excess += sizeOf(part) * bound;
     }
-    const Wide needed = own == 0 ? 0 : std::clamp<Wide>(excess / own, -valueLimit, valueLimit);
+    const Wide least = own == 0 ? 0 : excess / own + (excess % own > 0); // rounded up
+    const Wide needed = std::clamp<Wide>(least, -valueLimit, valueLimit);
     if (own == 0 ? excess <= 0 : needed <= core.bound(raised)) return true;
 
     Wide spare = own == 0 ? excess - 1 : excess - own * (needed - 1) - 1;

@@ -124,7 +124,7 @@ public:
         const double size = std::min(std::fabs(value.low), std::fabs(value.high));
         if (value.empty() || !(value.high - value.low < clear * (1 + size))) return true;
         if (!atMostZero.exists())
-            return core.set(atLeast(floor, boxarith::to_ints({value.high - 1, value.high}).high), *this);
+            return core.set(atLeast(floor, boxarith::to_ints(value).high), *this);
         return value.low > 0 || core.set(atMostZero, *this);
     }
 

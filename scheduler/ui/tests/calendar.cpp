@@ -219,6 +219,13 @@ protected:
         EXPECT_TRUE(time.setUsage(officeWeek(unit)));
         return time;
     }
+    // A plan of another program, with a job of five hours.
+    static QString writeTheirPlan() {
+        QFile theirs(file("theirs.mpx"));
+        EXPECT_TRUE(theirs.open(QFile::WriteOnly));
+        theirs.write("MPX;X;4.0\n11;1\n61;90;1;40\n70;1;Roof;5h\n");
+        return theirs.fileName();
+    }
 };
 
 TEST_F(WorkingTime, WithoutACalendarTimesAreNumbers) {
@@ -423,15 +430,12 @@ TEST_F(WorkingTime, OtherPlanningProgramsFindTheSameDates) {
 }
 
 TEST_F(WorkingTime, HoursOfAnotherProjectDontBecomeDaysUnasked) {
-    QFile theirs(file("theirs.mpx"));
-    ASSERT_TRUE(theirs.open(QFile::WriteOnly));
-    theirs.write("MPX;X;4.0\n11;1\n61;90;1;40\n70;1;Roof;5h\n");
-    theirs.close();
+    const QString theirs = writeTheirPlan();
     for (const TimeUnit unit : {tuHour, tuDay}) {
         QXUISession& session = newProject();
         ASSERT_TRUE(session.setCalendarUsage(officeWeek(unit, {hours(8, 16)})));
         app().setDefaultProviderId(exchangeProvider);
-        boxes->files = {theirs.fileName()};
+        boxes->files = {theirs};
         boxes->said.clear();
         boxes->answers = {desktop::BoxAnswer::No};
         session.appendProject(nullptr);
@@ -444,14 +448,11 @@ TEST_F(WorkingTime, HoursOfAnotherProjectDontBecomeDaysUnasked) {
 }
 
 TEST_F(WorkingTime, APlanOfAnotherProgramGoesBackInTheUnitThatItCountsNow) {
-    QFile theirs(file("theirs.mpx"));
-    ASSERT_TRUE(theirs.open(QFile::WriteOnly));
-    theirs.write("MPX;X;4.0\n11;1\n61;90;1;40\n70;1;Roof;5h\n");
-    theirs.close();
+    const QString theirs = writeTheirPlan();
     app().setDefaultProviderId(exchangeProvider);
     boxes->files = {file("back.mpx")};
     for (const TimeUnit unit : {tuHour, tuDay}) {
-        ASSERT_TRUE(app().OpenDocumentFile(theirs.fileName()));
+        ASSERT_TRUE(app().OpenDocumentFile(theirs));
         QXUISession& session = *app().getActiveProject();
         for (const int hoursOfDay : {9, 4}) { // first elsewhere, then at the same place again
             ASSERT_TRUE(session.setCalendarUsage(officeWeek(unit, {hours(8, 8 + hoursOfDay)})));

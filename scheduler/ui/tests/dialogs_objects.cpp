@@ -11,7 +11,17 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
-using Dialogs = Workshop;
+class Dialogs : public Workshop {
+protected:
+    // From eight on, Monday to Friday.
+    bool countHoursUntil(int evening) {
+        QXUICalendar calendar;
+        calendar.workingDays = {true, true, true, true, true, false, false};
+        calendar.workingHours = {{8 * 60, evening}};
+        return calendar.OnSaveDocument(file("shifts.cld")) &&
+               session->setCalendarUsage({true, file("shifts.cld"), plainDate({2024, 3, 4}), tuHour, 5});
+    }
+};
 
 TEST_F(Dialogs, AreFilledRefusedAcceptedAndOpenedAgain) {
     IQXStatementClass& rule = project->createConstraintClass();
@@ -252,11 +262,7 @@ TEST_F(Dialogs, AnIntakeIsThereFromItsDateOn) {
                                                     {16 * 60 + 30, "05.03.2024 08:30 - INF"}};
     IQXBreak& intake = steel->addBreak();
     for (const auto& [evening, shown] : shownFor) {
-        QXUICalendar calendar;
-        calendar.workingDays = {true, true, true, true, true, false, false};
-        calendar.workingHours = {{8 * 60, evening}};
-        ASSERT_TRUE(calendar.OnSaveDocument(file("shifts.cld")));
-        ASSERT_TRUE(session->setCalendarUsage({true, file("shifts.cld"), plainDate({2024, 3, 4}), tuHour, 5}));
+        ASSERT_TRUE(countHoursUntil(evening));
         intake.setTime(TIValue(TIInt{0, session->getTime().getIntInf()}));
         withDialog([&] { return runIntakePoint(intake, *session); }, [&](QDialog&) { press("05.03.2024 08:00\r"); });
         EXPECT_EQ(intake.getTime().asIInt().lo, 9);
@@ -272,11 +278,7 @@ TEST_F(Dialogs, AnIntakeIsThereFromItsDateOn) {
 
 // Though a milestone reads as the end of the work before it.
 TEST_F(Dialogs, AMilestoneIsNoEarlierThanItsDate) {
-    QXUICalendar calendar;
-    calendar.workingDays = {true, true, true, true, true, false, false};
-    calendar.workingHours = {{8 * 60, 16 * 60 + 30}};
-    ASSERT_TRUE(calendar.OnSaveDocument(file("shifts.cld")));
-    ASSERT_TRUE(session->setCalendarUsage({true, file("shifts.cld"), plainDate({2024, 3, 4}), tuHour, 5}));
+    ASSERT_TRUE(countHoursUntil(16 * 60 + 30));
     saw->getSlots().getAt(durationSlot)->setValue(TIValue(iint(0)));
     withDialog([&] { return runStructProperties(*saw, *session, nullptr, 0, false); },
                [](QDialog&) { press("05.03.2024 08:00\r"); });

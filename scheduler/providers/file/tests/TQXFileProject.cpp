@@ -32,7 +32,10 @@ protected:
         file = folder / "plan.qxp";
         getLastError();
     }
-    void TearDown() override { fs::remove_all(folder); }
+    void TearDown() override {
+        setBoxFunction(nullptr);
+        fs::remove_all(folder);
+    }
 
     static int lastErrorCode() {
         const TErrorPtr error = getLastError();
