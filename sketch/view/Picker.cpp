@@ -53,8 +53,11 @@ public:
         for (const BoxSegment& stroke : part.strokes)
             Meet(PickedPart::Symbol, DistanceToSegment(point, stroke.from, stroke.to) * scale);
     }
+    // Who points at a value means it, unless a point is right beneath the pointer.
     void MeetText(const BoxText& text) {
-        Meet(text.isLetter ? PickedPart::Letter : PickedPart::Symbol, DistanceToBounds(pixel_, text.InWindow(view_)));
+        const double distance = DistanceToBounds(pixel_, text.InWindow(view_));
+        if (distance == 0 && !text.isLetter) pick_ = std::min(pick_, Pick{PickedPart::Mark, tolerance});
+        Meet(text.isLetter ? PickedPart::Letter : PickedPart::Symbol, distance);
     }
     void MeetLine(const BoxLine& line) {
         const gp_XY direction = line.direction / line.direction.Modulus();

@@ -5,8 +5,8 @@
 
 // Ordered by precedence.
 enum class PickedPart {
-    Mark,         // a point on its mark, a constraint inside its ring
-    Symbol,       // strokes, rings and text of a constraint
+    Mark,         // a point on its mark, a constraint inside its ring or on its value
+    Symbol,       // strokes, rings and surroundings of the text of a constraint
     Letter,       // a text that says no value
     Curve,        // geometry
     Leader,       // the lines that lead from a symbol to geometry

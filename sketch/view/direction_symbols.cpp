@@ -116,7 +116,10 @@ void CDPKTestAISAngleOX::Draw(SymbolBox& box) const {
     const auto isLevel = [](double turn) { return std::abs(std::remainder(turn, pi)) <= rounding; };
     if (isLevel(gp::DX2d().Angle(way)) || isLevel(value)) return DrawOnParallel(box, line);
 
-    if (std::abs(gp::DX2d().Angle(way.Reversed()) - value) < std::abs(gp::DX2d().Angle(way) - value)) {
+    const auto isOff = [&](const gp_Dir2d& to) {
+        return std::abs(std::remainder(gp::DX2d().Angle(to) - value, 2 * pi));
+    };
+    if (isOff(way.Reversed()) < isOff(way)) {
         line.axis.Reverse();
         line.first = -std::exchange(line.last, -line.first);
     }

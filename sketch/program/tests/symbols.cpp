@@ -229,6 +229,10 @@ TEST_F(Dimensions, AnglesTakeTheArcThatTheirValueMeans) {
     const auto& box = Show(TDataXtd_ANGLE, {Segment(10, 0, 0, 0), Segment(0, 0, 5, 5)}, -outer);
     EXPECT_NEAR(length(box), std::sqrt(50) / 2 * outer, 0.1);
     EXPECT_TRUE(HasSegment(box, {0, 0}, {-2.5, -2.5}));
+    for (const double value : {0.5, 2.5, 3.5, 5.5}) {
+        const TopoDS_Shape side = Segment(0, 0, 10 * std::cos(value), 10 * std::sin(value));
+        EXPECT_NEAR(length(Show(angleOXCode, {side}, value)), 10 * value, 0.1);
+    }
 }
 
 TEST_F(Dimensions, AnArcIsCompletedWhereADimensionNeedsIt) {

@@ -102,10 +102,14 @@ TEST_F(Picking, TheSmallerThingIsMeant) {
     const gp_XY end = view.ToWindow({0.2, 0});
     EXPECT_LT(PickAt(point, view, end), PickAt(segment, view, end));
     EXPECT_LT(PickAt(segment, view, end), PickAt(symbol, view, end)) << "its leader";
-    EXPECT_EQ(At(symbol, 5, 2), PickedPart::Symbol) << "its text";
+    EXPECT_EQ(At(symbol, 5, 2), PickedPart::Mark) << "its text";
     CDPKTestGraphic2dDimensionBox horizontal;
     horizontal.text = BoxText{"H", {5, 1}, 0, 1, 2, true};
     EXPECT_LT(PickAt(symbol, view, view.ToWindow({5, 2})), PickAt(horizontal, view, view.ToWindow({5, 2})));
+    CDPKTestGraphic2dDimensionBox beside;
+    beside.marks.push_back({MarkKind::Plus, 3, {5, 1}});
+    EXPECT_LT(PickAt(symbol, view, view.ToWindow({5, 2})), PickAt(beside, view, view.ToWindow({5, 2})));
+    EXPECT_LT(PickAt(beside, view, view.ToWindow({5, 1.1})), PickAt(symbol, view, view.ToWindow({5, 1.1})));
     // Between mark and the end of its surroundings, anything else goes first.
     EXPECT_EQ(At(point, 1.45, 1.45), PickedPart::Surroundings);
     EXPECT_EQ(At(point, 1.6, 0), PickedPart::Nothing);
