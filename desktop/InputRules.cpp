@@ -64,7 +64,8 @@ bool InputRules::eventFilter(QObject* receiver, QEvent* event) {
         event->ignore(); // goes on to what is around it
         return true;
     case QEvent::KeyPress:
-        return OpenMenu(*widget, static_cast<const QKeyEvent&>(*event)) ||
+        return IsUnknownShortcut(static_cast<const QKeyEvent&>(*event)) ||
+               OpenMenu(*widget, static_cast<const QKeyEvent&>(*event)) ||
                TypeBlank(*widget, static_cast<const QKeyEvent&>(*event));
     case QEvent::DragEnter:
     case QEvent::DragMove:
@@ -73,6 +74,12 @@ bool InputRules::eventFilter(QObject* receiver, QEvent* event) {
     default:
         return false;
     }
+}
+
+// Those that something answers don't come as pressed keys. Qt would type the letter.
+bool InputRules::IsUnknownShortcut(const QKeyEvent& event) {
+    const bool hasAlt = (event.modifiers() & ~Qt::ShiftModifier) == Qt::AltModifier;
+    return hasAlt && !event.text().isEmpty() && event.text().front().isPrint();
 }
 
 void InputRules::Prepare(QWidget& widget) {

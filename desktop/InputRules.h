@@ -4,7 +4,7 @@
 //   It never moves the focus.
 // - A drop-down list opens below its field, with at most twelve entries and a scroll bar. A name with a blank can be
 //   typed to choose it.
-// - Shift+F10 opens the context menu.
+// - Shift+F10 opens the context menu. Alt and a letter that nothing answers to type nothing.
 // - Files that are dropped anywhere onto the main window open.
 // - The buttons of windows and bars can be seen on light and dark desktops.
 
@@ -25,6 +25,7 @@ public:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
+    static bool IsUnknownShortcut(const QKeyEvent& event);
     static void Prepare(QWidget& widget);
     static bool OpenMenu(QWidget& widget, const QKeyEvent& event);
     bool TypeBlank(QWidget& widget, const QKeyEvent& event);

@@ -23,6 +23,18 @@ int monthOf(const QString& word) {
     return 0;
 }
 
+// What people write beside the numbers of a date, apart from what the language itself puts there
+bool isUsualWord(const QString& word) {
+    static const QRegularExpression usual(QStringLiteral("^(?:at|of|st|nd|rd|th|t|z|h|uhr|m|[ap]m?)$"),
+                                          QRegularExpression::CaseInsensitiveOption);
+    const QLocale locale;
+    for (int day = 1; day <= 7; ++day) {
+        const QString name = locale.dayName(day, QLocale::ShortFormat).remove('.');
+        if (word.contains(name, Qt::CaseInsensitive) || word.contains(locale.dayName(day))) return true;
+    }
+    return usual.match(word).hasMatch() || locale.dateFormat(QLocale::LongFormat).contains(word, Qt::CaseInsensitive);
+}
+
 // Some languages write numbers with digits of their own; tables and other programs use these.
 QString withPlainDigits(QString text) {
     for (QChar& letter : text)
@@ -133,7 +145,8 @@ std::vector<Part> DateForm::orderOf(const QStringList& numbers, bool isMonthName
     return order;
 }
 
-// A month may be named; other words, as a weekday, say nothing. Without any time that of the other date holds.
+// A month may be named; a weekday and the like say nothing, and other words are slips, as in "1O:30". Without any time
+// that of the other date holds.
 std::optional<QDateTime> DateForm::read(const QString& typed, const QDateTime& other) const {
     const QString text = withPlainDigits(typed);
     QStringList numbers;
@@ -144,6 +157,8 @@ std::optional<QDateTime> DateForm::read(const QString& typed, const QDateTime& o
             numbers << word;
         else if (const int named = monthOf(word))
             month = named;
+        else if (!isUsualWord(word) && !pattern_.contains(word))
+            return {};
     }
     if (numbers.isEmpty()) return {};
     const std::vector<Part> order = orderOf(numbers, month > 0);

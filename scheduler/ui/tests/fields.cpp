@@ -126,6 +126,7 @@ TEST_F(Fields, AreLeftAloneByWheelTabAndEnter) {
                 const bool hasValue = qobject_cast<QAbstractSpinBox*>(field) || qobject_cast<QComboBox*>(field);
                 if (hasValue && field->isVisible() && field != focused) turnWheel(*field);
             }
+            QTest::keyClick(QApplication::focusWidget(), '7', Qt::AltModifier); // nothing answers to it
             EXPECT_EQ(shownIn(dialog).join('|').toStdString(), shown.join('|').toStdString());
             EXPECT_EQ(QApplication::focusWidget(), focused);
 
@@ -216,6 +217,11 @@ TEST_F(Fields, TakeDatesInAnyUsualForm) {
         {"dd.MM.yyyy HH:'00'", "05.06.2025 10:00", plainDate({2025, 6, 5}, {10, 0})},
         {"dd.MM.yyyy HH:'00'", "05.06.2025 10:30", {}},
         {"d MMMM", "29 February", plainDate({2024, 2, 29}, {8, 0})},
+        {dated, "Thu 5th of June 2025 at 17h", plainDate({2025, 6, 5}, {17, 0})},
+        {dated, "2025-06-05T10:30", plainDate({2025, 6, 5}, {10, 30})},
+        {dated, "05.06.2025 1O:30", {}},
+        {dated, "05.06.2025 10:30x", {}},
+        {dated, "5 Jule 2025", {}},
     };
     for (const auto& [pattern, typed, wanted] : cases)
         EXPECT_EQ(DateField(given, pattern).parse(typed).value_or(QDateTime()), wanted) << typed;

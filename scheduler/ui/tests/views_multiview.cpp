@@ -938,3 +938,15 @@ TEST_F(Multiview, APlanWithItsEndFarAwayCanBePrinted) {
     QPainter painter(&printer);
     chart().OnPrint(painter, printer, 1);
 }
+
+TEST_F(Multiview, AfterPrintingAWideChartScrollsNoFurther) {
+    project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(350)));
+    settle();
+    frame->setAxisWidth(3000); // more than a page takes
+    const std::int64_t range = frame->getAxis().range;
+    QPrinter printer;
+    printer.setOutputFileName(file("plan.pdf"));
+    QPainter painter(&printer);
+    chart().OnPrint(painter, printer, chart().GetPageCount(printer));
+    EXPECT_EQ(frame->getAxis().range, range);
+}

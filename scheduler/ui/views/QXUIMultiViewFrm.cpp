@@ -236,6 +236,11 @@ void QXUIMultiViewFrm::setTimePosition(std::int64_t position) {
         grid_->onTimeAxisChanged();
 }
 
+void QXUIMultiViewFrm::setAxis(const TimeAxis& before) {
+    scale_.setAxis(before);
+    grid_->onTimeAxisChanged();
+}
+
 void QXUIMultiViewFrm::setAxisWidth(int pixels) {
     scale_.setWidth(pixels);
     grid_->onTimeAxisChanged();

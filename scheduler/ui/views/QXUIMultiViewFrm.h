@@ -49,6 +49,7 @@ public:
     const Timescale& getScale() const { return scale_; }
     const TimeAxis& getAxis() const { return scale_.getAxis(); }
     void setTimePosition(std::int64_t position);
+    void setAxis(const TimeAxis& before);
     void scrollCells(int cells) { setTimePosition(getAxis().position + std::int64_t(cells) * getAxis().unitsPerCell); }
     void setAxisWidth(int pixels);
     std::optional<int> findPlanEnd() const;

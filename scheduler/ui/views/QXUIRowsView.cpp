@@ -167,8 +167,7 @@ void QXUIRowsView::keyPressEvent(QKeyEvent* event) {
         desktop::Application::Get().Execute(cmdProperties);
         return;
     default:
-        if (event->text().isEmpty() || !event->text().front().isPrint() || event->modifiers() & Qt::AltModifier)
-            return event->ignore();
+        if (event->text().isEmpty() || !event->text().front().isPrint()) return event->ignore();
         return search(event->text());
     }
     if (last >= 0) frame_.selectRow(getPaneKind(), std::clamp(wanted, 0, last));

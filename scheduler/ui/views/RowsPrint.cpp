@@ -18,9 +18,9 @@ RowsPrint::RowsPrint(QXUIMultiViewFrm& frame, PaneKind kind, const QPrinter& pri
     : frame_(frame),
       table_(frame.getGrid().getTable(kind)),
       chart_(frame.getGrid().getChart(kind)),
-      hasChart_(frame.getGrid().showsChart(kind)),
-      positionBefore_(frame.getAxis().position) {
+      hasChart_(frame.getGrid().showsChart(kind)) {
     frame.bringUpToDate();
+    axisBefore_ = frame.getAxis();
     table_.setOnPaper(true);
     chart_.setOnPaper(true);
     if (hasChart_) findCells();
@@ -31,7 +31,7 @@ RowsPrint::RowsPrint(QXUIMultiViewFrm& frame, PaneKind kind, const QPrinter& pri
 RowsPrint::~RowsPrint() {
     table_.setOnPaper(false);
     chart_.setOnPaper(false);
-    frame_.setTimePosition(positionBefore_);
+    frame_.setAxis(axisBefore_);
 }
 
 // A plan without an end, or with one too far away to be seen, is shown from where the window is.

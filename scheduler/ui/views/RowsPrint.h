@@ -4,6 +4,7 @@
 // lives, the panes are laid out for paper; afterwards they are as before.
 
 #include "scheduler/ui/views/QXUIViewsObject.h"
+#include "scheduler/ui/views/TimeAxis.h"
 
 #include <cstdint>
 
@@ -33,7 +34,7 @@ private:
     QXUITableView& table_;
     QXUIChartsView& chart_;
     const bool hasChart_;
-    const std::int64_t positionBefore_;
+    TimeAxis axisBefore_;
 
     std::int64_t begin_ = 0; // of the plan, in the chart's time
     std::int64_t cells_ = 0; // 0: the plan has no end, and fills the page

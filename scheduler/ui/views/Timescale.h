@@ -15,6 +15,7 @@ public:
     explicit Timescale(const QFontMetrics& metrics);
 
     const TimeAxis& getAxis() const { return axis_; }
+    void setAxis(const TimeAxis& axis) { axis_ = axis; } // as it was before
     int getRulerHeight() const { return rulerHeight_; }
 
     // The project may count its time in another way now, and plans end at another time.
