@@ -11,11 +11,13 @@
 
 static constexpr int ownKindUnknown = 423; // a message
 
-EngineModel::EngineModel(TQXSession& session, Objects without)
+EngineModel::EngineModel(TQXSession& session) : EngineModel(session, Part()) {}
+
+EngineModel::EngineModel(TQXSession& session, Part part)
     : session(session),
       project(session.getProject()),
       scheduler(IQXEScheduler::create(project.getMainJob().getName().str())),
-      without(std::move(without)),
+      part(std::move(part)),
       texts(*this, project, scheduler) {}
 
 EngineModel::~EngineModel() { IQXEScheduler::destroy(scheduler); }
@@ -116,6 +118,7 @@ void EngineModel::addVariable(const IQXVariable& variable) {
 template <class Engine, class EngineClass, class Item>
 void EngineModel::addStructs(const IQXObjectContainer<Item>& items) {
     for (const Item& item : items) {
+        if (std::is_same_v<Engine, IQXEJob> && part.jobs && !part.jobs->contains(&item)) continue;
         Engine& made = Engine::create(item.getName().str(), &scheduler, find<EngineClass>(&item.getBaseClass()));
         counterparts[&item] = &made;
         if constexpr (std::is_same_v<Engine, IQXEResource>) resources[&made] = const_cast<Item*>(&item);
@@ -212,16 +215,16 @@ void EngineModel::attachResource(const IQXResourceUsage& usage, IQXEJob& user) {
 void EngineModel::addConstraints() {
     for (const IQXDiscrete& discrete : project.getDiscretes()) attachQuantities<IQXEDiscreteResource>(discrete);
     for (const IQXResource& resource : project.getResources()) attachQuantities<IQXEResource>(resource);
-    for (const IQXJob& job : project.getJobs()) attachUsages(job);
-    for (const IQXJob& job : project.getJobs()) {
-        auto* outer = find<IQXEJob>(&job);
-        for (const IQXJob& inner : job.getJobs()) outer->QXIAddSubjob(find<IQXEJob>(&inner), job.isTightSubjobs());
-    }
+    for (const IQXJob& job : project.getJobs())
+        if (find<IQXEJob>(&job)) attachUsages(job);
+    for (const IQXJob& job : project.getJobs())
+        for (const IQXJob& inner : job.getJobs())
+            if (auto* nested = find<IQXEJob>(&inner)) find<IQXEJob>(&job)->QXIAddSubjob(nested, job.isTightSubjobs());
     for (const IQXStatement& statement : project.getStatements()) addConstraint(statement);
 }
 
 void EngineModel::addConstraint(const IQXStatement& statement) {
-    if (without.contains(&statement)) return;
+    if (goesWithout(statement)) return;
     const TUid type = statement.getBaseClass().getID();
     const auto& args = statement.getArgs();
     const auto jobAt = [&](int i) { return find<IQXEJob>(args.getAt(i)->getObject()); };
@@ -298,7 +301,7 @@ void EngineModel::setValue(const IQXVariable& variable) {
     auto* target = find<IQXEVariable>(&variable);
     if (!target) return;
     const auto* slot = dynamic_cast<const IQXSlot*>(&variable);
-    const bool isUsual = slot && without.contains(&slot->getStruct());
+    const bool isUsual = slot && goesWithout(slot->getStruct());
     const TIValue& value = isUsual ? slot->getBaseSlot().getValue() : variable.getValue();
     if (dynamic_cast<IQXEBoolVariable*>(target)) {
         target->SetValue(unsigned(value.asIBool()));

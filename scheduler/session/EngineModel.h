@@ -5,6 +5,7 @@
 #include "scheduler/model/model.h"
 #include "scheduler/session/EngineTexts.h"
 
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -17,10 +18,17 @@ class TQXSession;
 // can't be read any more; the outcome names them.
 class EngineModel {
 public:
-    // Objects to go without: constraints don't hold, others have their class's values and no jobs that use them.
     using Objects = std::unordered_set<const IQXObject*>;
+    // What to calculate with. Suspects that aren't kept don't hold: constraints are left out, other objects have their
+    // class's values and no jobs that use them.
+    struct Part {
+        const Objects* suspects = nullptr; // none
+        Objects kept;
+        std::optional<Objects> jobs; // all
+    };
 
-    explicit EngineModel(TQXSession& session, Objects without = {});
+    explicit EngineModel(TQXSession& session);
+    EngineModel(TQXSession& session, Part part);
     ~EngineModel();
     EngineModel(const EngineModel&) = delete;
     EngineModel& operator=(const EngineModel&) = delete;
@@ -45,13 +53,15 @@ public:
         return found == counterparts.end() ? nullptr : dynamic_cast<Interface*>(found->second);
     }
 
-    bool goesWithout(const IQXObject& object) const { return without.contains(&object); }
+    bool goesWithout(const IQXObject& object) const {
+        return part.suspects && part.suspects->contains(&object) && !part.kept.contains(&object);
+    }
 
 private:
     // The same of what a job uses; null when the model goes without that.
     template <class Interface>
     Interface* findUsed(const IQXObject* object) const {
-        return without.contains(object) ? nullptr : find<Interface>(object);
+        return object && !goesWithout(*object) ? find<Interface>(object) : nullptr;
     }
 
     void build();
@@ -85,7 +95,7 @@ private:
     TQXSession& session;
     const IQXProject& project;
     IQXEScheduler& scheduler;
-    const Objects without;
+    const Part part;
     std::unordered_map<const IQXObject*, IQXEObject*> counterparts;
     std::unordered_map<const IQXEResource*, IQXResource*> resources;
     EngineTexts texts;

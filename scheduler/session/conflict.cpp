@@ -10,6 +10,8 @@
 
 #include <algorithm>
 #include <chrono>
+#include <optional>
+#include <unordered_map>
 #include <utility>
 
 namespace {
@@ -35,34 +37,120 @@ bool hasOwnValues(const IQXStruct& item) {
     return false;
 }
 
-class Conflict {
+// A job of which nothing is known leaves room for everything. Calculations without such jobs are much shorter.
+class NeededJobs {
 public:
-    Conflict(TQXSession& session, bool exact)
-        : session_(session), exact_(exact), deadline_(patience, session.getAbortProc()) {}
+    NeededJobs(const IQXProject& project, int open) : open_(open) {
+        for (const IQXJob& job : project.getJobs()) {
+            for (const IQXJob& inner : job.getJobs()) outers_.emplace(&inner, &job);
+            if (isBusy(job)) busy_.push_back(&job);
+        }
+    }
 
-    Objects find() {
-        const IQXProject& project = session_.getProject();
-        forEachStruct(project, [this](const IQXStruct& item) {
-            if (!dynamic_cast<const IQXJob*>(&item) || hasOwnValues(item)) suspects_.push_back(&item);
-        });
-        for (const IQXResourcePool& pool : project.getResourcePools()) suspects_.push_back(&pool);
-        forEachConstrained(project, [this](const IQXCompound& compound) {
-            for (const IQXStatement& statement : compound.getStatements()) suspects_.push_back(&statement);
-        });
-        smallest_ = suspects_;
-        searches_ = !isContradictory(suspects_); // otherwise narrowing the values shows it, which is faster
-        Objects kept;
-        Objects found = blame(kept, true, suspects_);
-        if (!std::exchange(searches_, true)) found = blame(kept, true, found); // a search may need fewer to show it
-        if (!isOver_) return found;
-        const auto isOther = [this](const IQXObject* suspect) {
-            return std::find(smallest_.begin(), smallest_.end(), suspect) == smallest_.end();
-        };
-        std::erase_if(suspects_, isOther); // keeps their order
-        return suspects_;
+    // Those that matter beside what is kept, and the jobs around them; nothing for all, as a text may be about any.
+    std::optional<EngineModel::Objects> find(const Objects& kept) const {
+        Objects open = busy_;
+        for (const IQXObject* object : kept) {
+            open.push_back(object);
+            const auto* statement = dynamic_cast<const IQXStatement*>(object);
+            if (!statement) continue;
+            if (statement->getArgs().getCount() == 0) return {};
+            for (const IQXArg& arg : statement->getArgs()) open.push_back(arg.getObject());
+        }
+        EngineModel::Objects needed;
+        while (!open.empty()) {
+            const IQXObject* object = open.back();
+            open.pop_back();
+            if (!needed.insert(object).second) continue;
+            const auto [first, last] = outers_.equal_range(object);
+            for (auto outer = first; outer != last; ++outer) open.push_back(outer->second);
+        }
+        return needed;
     }
 
 private:
+    // By what its class says, or by what it takes from a stock.
+    bool isBusy(const IQXJob& job) const {
+        const auto usual = [&](JobSlot slot) { return job.getSlots().getAt(slot)->getBaseSlot().getValue().asIInt(); };
+        return usual(startSlot).lo > 0 || usual(startSlot).hi < open_ || usual(finishSlot).lo > 0 ||
+               usual(finishSlot).hi < open_ || usual(durationSlot).lo > 0 || job.getQuantities().getCount() > 0;
+    }
+
+    const int open_; // the latest of times
+    std::unordered_multimap<const IQXObject*, const IQXObject*> outers_;
+    Objects busy_;
+};
+
+class Conflict {
+public:
+    Conflict(TQXSession& session, bool exact)
+        : session_(session),
+          exact_(exact),
+          neededJobs_(session.getProject(), session.getIntInf()),
+          deadline_(patience, session.getAbortProc()) {}
+
+    Objects find() {
+        findSuspects();
+        smallest_ = told_;
+        searches_ = !isContradictory(told_); // otherwise narrowing the values shows it, which is faster
+        Objects kept;
+        Objects found = blame(kept, true, dropStretches());
+        if (!std::exchange(searches_, true)) found = blame(kept, true, found); // a search may need fewer to show it
+        const EngineModel::Objects toBlame = isOver_ ? setOf(smallest_) : setOf(found);
+        std::erase_if(told_, [&](const IQXObject* suspect) { return !toBlame.contains(suspect); });
+        return told_;
+    }
+
+private:
+    static EngineModel::Objects setOf(const Objects& objects) { return {objects.begin(), objects.end()}; }
+
+    void findSuspects() {
+        const IQXProject& project = session_.getProject();
+        forEachStruct(project, [this](const IQXStruct& item) {
+            if (!dynamic_cast<const IQXJob*>(&item) || hasOwnValues(item)) told_.push_back(&item);
+        });
+        for (const IQXResourcePool& pool : project.getResourcePools()) told_.push_back(&pool);
+        forEachConstrained(project, [this](const IQXCompound& compound) {
+            for (const IQXStatement& statement : compound.getStatements()) told_.push_back(&statement);
+        });
+        suspects_ = setOf(told_);
+    }
+
+    // Mostly a few jobs that stand together in the plan are to blame, and the constraints between them. So long
+    // stretches of it are dropped first, then ever shorter ones.
+    Objects dropStretches() {
+        constexpr std::size_t few = 50;
+        std::unordered_map<const IQXObject*, int> places;
+        for (const IQXJob& job : session_.getProject().getJobs()) places.emplace(&job, int(places.size()) + 1);
+        const auto placeOf = [&](const IQXObject* suspect) { // 0 for what all jobs share
+            int place = 0;
+            const auto consider = [&](const IQXObject* object) {
+                if (const auto found = places.find(object); found != places.end())
+                    place = std::max(place, found->second);
+            };
+            consider(suspect);
+            if (const auto* statement = dynamic_cast<const IQXStatement*>(suspect))
+                for (const IQXArg& arg : statement->getArgs()) consider(arg.getObject());
+            return place;
+        };
+        std::vector<std::pair<int, const IQXObject*>> byPlace;
+        for (const IQXObject* suspect : told_) byPlace.emplace_back(placeOf(suspect), suspect);
+        std::stable_sort(byPlace.begin(), byPlace.end(),
+                         [](const auto& a, const auto& b) { return a.first < b.first; });
+        Objects left;
+        for (const auto& [place, suspect] : byPlace) left.push_back(suspect);
+
+        for (std::size_t length = left.size() / 2; length >= few; length /= 2)
+            for (std::size_t end = left.size(); end > 0;) {
+                const std::size_t begin = end - std::min(end, length);
+                Objects others(left.begin(), left.begin() + std::ptrdiff_t(begin));
+                others.insert(others.end(), left.begin() + std::ptrdiff_t(end), left.end());
+                if (isContradictory(others)) left = std::move(others);
+                end = begin;
+            }
+        return left;
+    }
+
     // Those of the suspects that can't hold beside the ones that are kept anyhow. New ones may be to blame themselves.
     Objects blame(Objects& kept, bool hasNew, const Objects& suspects) {
         if (suspects.empty() || (hasNew && isContradictory(kept))) return {};
@@ -91,9 +179,7 @@ private:
     }
 
     bool refute(const Objects& kept) {
-        EngineModel::Objects without(suspects_.begin(), suspects_.end());
-        for (const IQXObject* object : kept) without.erase(object);
-        EngineModel model(session_, std::move(without));
+        EngineModel model(session_, {&suspects_, setOf(kept), neededJobs_.find(kept)});
         const TQXOutcome::End end = model.calculate(exact_).end;
         if (end != TQXOutcome::End::Done || !searches_) return end == TQXOutcome::End::Contradictory;
         Deadline soon(searchPatience, &deadline_); // what isn't refuted by then may hold
@@ -104,8 +190,10 @@ private:
 
     TQXSession& session_;
     const bool exact_;
+    const NeededJobs neededJobs_;
     Deadline deadline_;
-    Objects suspects_;
+    Objects told_; // the suspects as they are told, and at last those to blame
+    EngineModel::Objects suspects_;
     Objects smallest_; // that can't hold together, so far
     bool searches_ = false;
     bool isOver_ = false;

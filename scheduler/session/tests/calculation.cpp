@@ -91,6 +91,13 @@ TEST_F(Calculation, NamesWhatCantHoldTogether) {
 
     weld.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 60}));
     finishBy(project, 60);
+    IQXJob &spring = addJob(project, "Spring", 5), &march = addJob(project, "March", 5);
+    spring.attachJob(march);
+    march.attachJob(saw);
+    for (IQXJob* phase : {&spring, &march}) phase->getSlots().getAt(durationSlot)->setValue(TIValue(TIInt{0, 90}));
+    spring.getSlots().getAt(startSlot)->setValue(TIValue(3));
+    EXPECT_EQ(conflict(), (Names{"Saw", "Spring"})) << "two phases further out";
+    spring.getSlots().getAt(startSlot)->setValue(TIValue(0));
     ASSERT_TRUE(session.findSolutions(true));
     weld.getSlots().getAt(startSlot)->setValue(TIValue(10));
     IQXJob& drill = addJob(project, "Drill", 6);
