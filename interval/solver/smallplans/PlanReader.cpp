@@ -16,7 +16,7 @@ PlanReader::PlanReader(Core& core, std::vector<SidePart> objective)
     : core(core), objective(std::move(objective)), crews(core), works(crews.works) {}
 
 std::optional<SmallPlan> PlanReader::read() {
-    if (!findWorks() || !readLags()) return {};
+    if (!findWorks() || !readLags() || !leaveOutOthers()) return {};
     for (int i = 0; i < static_cast<int>(works.size()); ++i)
         stretches.push_back(works[i].isOpen() && (costs->favours(i, TaskCosts::Time::duration, true) ||
                                                   (startsEarly(i) && finishesLate(i))));
@@ -32,8 +32,10 @@ bool PlanReader::findWorks() {
     constexpr std::size_t mostOrders = 2000;
     if (core.precedences().size() > mostOrders) return false;
     if (works.size() < 2 || works.size() > SmallPlan::mostTasks || !crews.ask(core)) return false;
-    for (const Variable time : TaskCosts(core, objective, works).freeTimes())
-        if (works.size() < SmallPlan::mostTasks) crews.add(core, time);
+    const TaskCosts alone(core, objective, works);
+    if (!alone.isLengthOfPhase()) // or its beginning and end are ends
+        for (const Variable time : alone.freeTimes())
+            if (works.size() < SmallPlan::mostTasks) crews.add(core, time);
     plan.tasks.resize(works.size());
     const std::vector<Variable> ends = TaskCosts(core, objective, works).ends();
     plan.ends.resize(std::min(ends.size(), SmallPlan::mostEnds));
@@ -83,6 +85,52 @@ bool PlanReader::readLags() {
     return true;
 }
 
+// Who costs nothing can wait until all others are done, unless one of those follows. Where only a length counts, he can
+// also come before all.
+bool PlanReader::leaveOutOthers() {
+    std::vector<char> isLeftOut;
+    for (int i = 0; i < static_cast<int>(works.size()); ++i) isLeftOut.push_back(i < plan.size() && !matters(i));
+    if (std::count(isLeftOut.begin(), isLeftOut.end(), true) == 0) return true;
+    lengthOfOthers = lengthOfAll();
+    std::size_t i = 0;
+    std::erase_if(works, [&](const Work&) { return isLeftOut[i++]; });
+    plan.tasks.resize(works.size() - plan.ends.size());
+    costs.emplace(core, objective, works, plan.ends.size());
+    lags.clear();
+    return !plan.tasks.empty() && readLags();
+}
+
+bool PlanReader::matters(int work) const {
+    const Value farApart = lengthOfAll();
+    const auto isTied = [&](int first, int second) {
+        for (const int from : {SmallPlan::startOf(first), SmallPlan::finishOf(first)})
+            for (const int to : {SmallPlan::startOf(second), SmallPlan::finishOf(second)})
+                if (lags[from][to] > -farApart) return true;
+        return false;
+    };
+    bool follows = !costs->isLengthOfPhase(), precedes = false;
+    for (int other = 0; other < static_cast<int>(works.size()); ++other) {
+        if (!costs->hasPart(other)) continue;
+        follows = follows || isTied(other, work);
+        precedes = precedes || isTied(work, other);
+    }
+    return costs->hasPart(work) || (follows && precedes);
+}
+
+// If one task came after the other, with all waits between them.
+Value PlanReader::lengthOfAll() const {
+    Value sum = 0;
+    for (std::size_t i = 0; i < works.size(); ++i) {
+        const bool stretches = i < this->stretches.size() && this->stretches[i];
+        Value longest = 0;
+        for (const Team& team : works[i].teams)
+            longest = std::max(longest, stretches ? team.high(works[i].duration) : team.low(works[i].duration));
+        const int task = static_cast<int>(i);
+        sum += std::max(longest, longestWait(SmallPlan::startOf(task))) + longestWait(SmallPlan::finishOf(task));
+    }
+    return sum;
+}
+
 // ---- tasks that may take longer
 
 // It may pay where the start has to be early and the finish late. Who only finishes late can start late as well.
@@ -128,7 +176,7 @@ bool PlanReader::makesExtreme(int work, Extreme extreme) const {
 // ---- time in steps
 
 void PlanReader::readDates() {
-    std::vector<Value> longest(works.size());
+    bool hasJumps = false;
     std::vector<std::vector<Value>> waits;
     for (const Work& work : works) waits.push_back(datesToWaitFor(work));
     const auto forAll = [&](auto action) {
@@ -141,7 +189,6 @@ void PlanReader::readDates() {
     };
     forAll([&](int i, const Team& team, Value duration) {
         const Value earliest = team.low(works[i].start), latest = team.high(works[i].start);
-        longest[i] = std::max(longest[i], duration);
         plan.step = std::gcd(plan.step, duration);
         firstDate = std::min(firstDate, earliest);
         lastDate = std::max(lastDate, earliest);
@@ -155,18 +202,39 @@ void PlanReader::readDates() {
         std::vector<Value> inside = curve.bends(); // where the cost is straight up to the end, that is no bend
         std::erase_if(inside, [&](Value bend) { return bend >= latest + longer; });
         addDates(inside, earliest, latest + longer, bends);
-        addDates(curve.jumps(), earliest, latest, others);
+        const std::vector<Value> jumps = curve.jumps();
+        hasJumps = hasJumps || !jumps.empty();
+        addDates(jumps, earliest, latest, others);
         for (const Need& need : team.needs)
             for (const Absence& absence : crews.absences[need.kind])
                 addDates({absence.begin - duration, absence.end}, earliest, latest, others);
     });
     waitForFallingCosts(forAll);
     // After the last date, a task that waits for nothing may as well start earlier: so all is over in that time.
-    Value work = std::accumulate(longest.begin(), longest.end(), Value{0});
-    for (int from = 0; from < static_cast<int>(lags.size()); ++from)
-        work += std::max<Value>(longestWait(from) - (from % 2 ? 0 : longest[from / 2]), 0);
-    end = std::min(end, lastDate + work);
+    end = std::min(end, lastDate + lengthOfAll());
+    if (costs->isLengthOfPhase() && bends.empty() && !hasJumps) beginAnywhere();
 }
+
+// If nothing has to be over too early for that, the phase can as well lie behind the last date and all that was left
+// out. So the plan begins there, and the phase with it, but for tasks that may come before.
+void PlanReader::beginAnywhere() {
+    const Value begin = lastDate + lengthOfOthers, length = lengthOfAll();
+    const auto isLimited = [&](const Work& work) {
+        return std::any_of(work.teams.begin(), work.teams.end(),
+                           [&](const Team& team) { return team.high(work.start) < begin + 2 * length; });
+    };
+    if (std::any_of(works.begin(), works.end(), isLimited)) return;
+    for (int phase = plan.size(); phase < static_cast<int>(works.size()); ++phase)
+        for (int task = 0; task < plan.size(); ++task)
+            if (isWantedLate(phase) && lags[SmallPlan::startOf(phase)][SmallPlan::startOf(task)] < 0)
+                roomBefore = length;
+    plan.isAnywhere = true;
+    firstDate = lastDate = begin;
+    end = begin + roomBefore + length;
+    others.clear();
+}
+
+bool PlanReader::isWantedLate(int end) const { return costs->favours(end, TaskCosts::Time::start, true); }
 
 // Some cost may get ever lower. That ends where another one that has to follow rises by as much: a phase begins as late
 // as it may, but what counts is how long it takes.
@@ -201,7 +269,8 @@ std::vector<Value> PlanReader::datesToWaitFor(const Work& work) const {
             for (const Supply& supply : stock->arrivals()) dates.push_back(core.low(supply.time));
     for (const Clauses::Place place : core.clauses().all())
         for (const Literal l : core.clauses()[place])
-            if (l.side == work.start.side) dates.push_back(l.bound + work.start.offset);
+            if (core.clauses()[place].permanent && l.side == work.start.side)
+                dates.push_back(l.bound + work.start.offset);
     return dates;
 }
 
@@ -236,8 +305,9 @@ bool PlanReader::chooseSteps() {
     Value& step = plan.step;
     for (const Value bend : bends) step = std::gcd(step, bend - date);
     for (const Value other : others)
-        if (const Value finer = std::gcd(step, other - date); (end - firstDate) / finer <= fine) step = finer;
-    if ((end - firstDate) / step > most) return false;
+        if (const Value finer = std::gcd(step, other - date); finer > 0 && (end - firstDate) / finer <= fine)
+            step = finer;
+    if (step == 0 || (end - firstDate) / step > most) return false;
     plan.origin = date + floorOf(firstDate - date, step) * step;
     plan.length = static_cast<int>(ceilOf(end - plan.origin, step)) + 1; // for what takes no time and starts at the end
     plan.lastDate = static_cast<int>(floorOf(lastDate - plan.origin, step));
@@ -265,6 +335,12 @@ bool PlanReader::readTasks() {
     for (int i = 0; i < static_cast<int>(works.size()); ++i) {
         if (core.stopped()) return false;
         std::vector<SmallPlan::Way> ways = waysOf(i);
+        if (plan.isAnywhere && i >= plan.size() && isWantedLate(i)) {
+            std::vector<Value> fixed(plan.length, SmallPlan::impossible);
+            const Value begin = ceilOf(roomBefore, plan.step);
+            fixed[begin] = ways[0].costs[begin];
+            ways[0].costs = std::move(fixed);
+        }
         Value lowest = SmallPlan::impossible;
         for (const SmallPlan::Way& way : ways)
             lowest = std::min(lowest, *std::min_element(way.costs.begin(), way.costs.end()));

@@ -16,7 +16,7 @@ private:
     Core& core;
     const std::vector<SidePart> objective;
     Crews crews;
-    const std::vector<Work>& works; // the tasks, then the ends
+    std::vector<Work>& works; // the tasks, then the ends
     std::optional<TaskCosts> costs;
     std::vector<std::vector<Value>> lags; // by times, as the plan counts them; the ends have a finish, too
     std::vector<char> stretches;          // by work: it may pay to take longer than it must
@@ -25,12 +25,17 @@ private:
     Value firstDate = valueLimit, lastDate = -valueLimit;
     Value end = -valueLimit; // of all work
     std::vector<Value> bends, others;
+    Value lengthOfOthers = 0; // that are left out, at most
+    Value roomBefore = 0;     // the phase whose length counts
 
     SmallPlan plan;
 
     bool findWorks();
     std::vector<Precedence> precedences() const;
     bool readLags();
+    bool leaveOutOthers();
+    bool matters(int work) const;
+    Value lengthOfAll() const;
     bool startsEarly(int work) const;
     bool finishesLate(int work) const;
     bool makesExtreme(int work, Extreme extreme) const;
@@ -40,6 +45,8 @@ private:
     void waitForFallingCosts(const ForAll& forAll);
     std::vector<Value> datesToWaitFor(const Work& work) const;
     Value longestWait(int from) const;
+    void beginAnywhere();
+    bool isWantedLate(int end) const;
     void addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to);
     bool chooseSteps();
 

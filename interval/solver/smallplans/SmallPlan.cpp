@@ -202,6 +202,7 @@ bool SmallPlan::Condition::holds(const SmallPlan& plan, int way, int time) const
 }
 
 std::optional<SmallPlan::Condition> SmallPlan::conditionOf(Literal l) const {
+    if (isAnywhere) return {}; // it may hold only here
     const Window any{0, length};
     const Value margin = step - 1;
     const auto numberOf = [&](Value number) { return static_cast<int>(std::clamp<Value>(number, -1, length + 1)); };
@@ -237,7 +238,7 @@ std::optional<SmallPlan::Condition> SmallPlan::conditionOf(Literal l) const {
 // Between two steps the cost is no less than at one of them. Beyond the plan's end a start is as good as one after the
 // last date.
 void SmallPlan::restrict(Core& core, int task, const std::vector<char>& possible, const Literals& unless) const {
-    if (lasts[task] == Lasts::earlier) return;
+    if (lasts[task] == Lasts::earlier || isAnywhere) return;
     const Term start = works[task].start;
     int last = -1;
     for (int t = 0; t < length; ++t) {

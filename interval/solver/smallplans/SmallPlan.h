@@ -18,7 +18,7 @@ constexpr Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
 class SmallPlan {
 public:
     static constexpr std::size_t mostTasks = 14, mostEnds = 12;
-    static constexpr int mostPeople = 14;
+    static constexpr int mostPeople = 20;
     static constexpr int noOrder = -1'000'000;
     static constexpr Value impossible = valueLimit;
 
@@ -70,6 +70,7 @@ public:
     std::vector<End> ends;
     std::vector<int> counts; // of people, by kind
     int length = 0;          // no task needs to end later
+    bool isAnywhere = false; // only a length counts: all can lie earlier or later by as much
 
     // Times are numbered: start and finish of each task, then the ends. Only open tasks have a finish here.
     int times() const { return 2 * size() + static_cast<int>(ends.size()); }

@@ -38,13 +38,18 @@ TaskCosts::TaskCosts(const Core& core, const std::vector<SidePart>& objective, c
     readRules();
     followTimes();
     findExtremes();
+    isOnlyLength = objective.size() == 1 && isLength(objective[0].side);
     for (const SidePart& goal : objective) add(goal);
 }
 
 void TaskCosts::add(const SidePart& goal) {
+    if (core.fixed(variableOf(goal.side)) && isLength(goal.side)) { // orders tell it
+        itsConstant += goal.factor * core.bound(goal.side);
+        return;
+    }
     isExpanded.assign(core.variableCount(), false);
     std::vector<SidePart> open;
-    const bool isEnd = !linksTo(goal.side).empty(); // and no sum, though some may limit it
+    const bool isEnd = !linksTo(goal.side).empty() && !isLength(goal.side); // and no sum, though some may limit it
     if (isEnd || !expand(goal, open, true)) open.push_back(goal);
     joinParts(open);
     while (!open.empty()) {
@@ -57,6 +62,24 @@ void TaskCosts::add(const SidePart& goal) {
         addWantedLate(next.side);
         if (!attribute(next) && !expand(next, open)) itsConstant += next.factor * core.bound(next.side);
     }
+}
+
+// At least the distance from one time to another, as that of a phase. Times of its tasks say less of it.
+bool TaskCosts::isLength(Side side) const {
+    const auto isOpenTime = [&](Side time) { return !core.fixed(variableOf(time)) && !linksTo(time).empty(); };
+    return exact[side].work < 0 && extremes[variableOf(side)].which == Extreme::none &&
+           std::any_of(core.statements().begin(), core.statements().end(), [&](const auto& statement) {
+               const auto* sum = dynamic_cast<const Sum*>(statement.get());
+               if (!sum || sum->onlyIf().exists() || sum->summands().size() != 3) return false;
+               int rising = 0, falling = 0;
+               for (const auto& [factor, part] : sum->summands()) {
+                   if (factor != 1) return false;
+                   if (part == opposite(side)) continue;
+                   if (!isOpenTime(part)) return false;
+                   ++(part == lowSide(variableOf(part)) ? rising : falling);
+               }
+               return rising == 1 && falling == 1;
+           });
 }
 
 int TaskCosts::tasksThatCost() const {
@@ -86,7 +109,7 @@ void TaskCosts::readRules() {
     clauses.resize(2 * core.variableCount());
     for (const Clauses::Place place : core.clauses().all())
         for (const Literal l : core.clauses()[place])
-            if (l.bound > core.bound(l.side)) clauses[l.side].push_back(place);
+            if (core.clauses()[place].permanent && l.bound > core.bound(l.side)) clauses[l.side].push_back(place);
 }
 
 // Its start, finish and duration, and all else that lies at a fixed distance.
@@ -161,7 +184,8 @@ void TaskCosts::goBack(Side from, const Visit& visit) const {
     while (!open.empty()) {
         const auto [next, lag] = open.back();
         open.pop_back();
-        if (!visit(next, lag) || std::exchange(seen[next], true) || variableOf(next) == 0) continue;
+        const bool saysNothing = lag - core.bound(opposite(next)) < core.bound(from); // however high that is
+        if (saysNothing || !visit(next, lag) || std::exchange(seen[next], true) || variableOf(next) == 0) continue;
         for (const auto& [other, between] : before[next]) open.push_back({other, lag + between});
     }
 }
@@ -189,7 +213,7 @@ void TaskCosts::addEnds(Side side, const std::vector<Link>& links) {
         return false;
     });
     const auto isOther = [&](const Link& link) { return link.work != links[0].work; };
-    if (found.empty() && std::any_of(links.begin(), links.end(), isOther)) found.push_back(variableOf(side));
+    if ((found.empty() || isOnlyLength) && std::any_of(links.begin(), links.end(), isOther)) found = {variableOf(side)};
     for (const Variable x : found)
         if (core.kind(x) == Kind::integer && std::find(itsEnds.begin(), itsEnds.end(), x) == itsEnds.end())
             itsEnds.push_back(x);

@@ -46,6 +46,9 @@ public:
 
     Value constant() const { return itsConstant; } // what no task has a part in
     int tasksThatCost() const;
+    bool hasPart(int work) const { return !parts[work].empty(); }
+    // All that counts is how long one takes: then all can be later by as much.
+    bool isLengthOfPhase() const { return isOnlyLength; }
     // Variables that several tasks have a part in, like the end of all: they cost by themselves, as tasks that take no
     // time and follow those.
     const std::vector<Variable>& ends() const { return itsEnds; }
@@ -84,7 +87,7 @@ private:
     const int taskCount;
     std::vector<std::vector<Part>> parts; // by work
     std::vector<char> isExpanded;         // by variable
-    bool isBounded = true;
+    bool isBounded = true, isOnlyLength = false;
     Value itsConstant = 0;
     std::vector<Variable> itsEnds;
     std::vector<Variable> wantedLate; // of no task
@@ -101,6 +104,7 @@ private:
     std::vector<std::vector<Clauses::Place>> clauses; // by side: those that may raise it
 
     void add(const SidePart& goal);
+    bool isLength(Side side) const;
     void joinParts(std::vector<SidePart>& open);
     void readRules();
     void followTimes();
