@@ -109,6 +109,7 @@ private:
     void SettleWith(QSessionManager& manager);
     void CloseSoon();
     void Listen(const QString& place);
+    void ComeUp();
     void OpenArrived();
 
     Profile profile_;

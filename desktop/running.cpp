@@ -72,7 +72,10 @@ void Application::Listen(const QString& place) {
             if (!all.endsWith(end + agreed)) return;
             other->readAll();
             for (const QByteArray& name : all.chopped(end.size() + 1).split('\0')) arrived_ << QFile::decodeName(name);
-            QTimer::singleShot(0, this, [this] { OpenArrived(); });
+            QTimer::singleShot(0, this, [this] {
+                ComeUp();
+                OpenArrived();
+            });
         });
     });
     // What still waits behind the question whether to save opens in a program of its own.
@@ -82,6 +85,17 @@ void Application::Listen(const QString& place) {
     });
 }
 
+// With the question that waits for an answer, if there is one.
+void Application::ComeUp() {
+    if (!mainFrame_ || !mainFrame_->isVisible()) return;
+    mainFrame_->setWindowState((mainFrame_->windowState() & ~Qt::WindowMinimized) | Qt::WindowActive);
+    for (QWidget* window : {static_cast<QWidget*>(mainFrame_.get()), activeModalWidget()}) {
+        if (!window) continue;
+        window->raise();
+        window->activateWindow();
+    }
+}
+
 // Not in the midst of a command or behind a question.
 void Application::OpenArrived() {
     if (arrived_.isEmpty() || !mainFrame_ || !mainFrame_->isVisible()) return;
@@ -89,9 +103,6 @@ void Application::OpenArrived() {
         QTimer::singleShot(untilNextTry, this, [this] { OpenArrived(); });
         return;
     }
-    mainFrame_->setWindowState((mainFrame_->windowState() & ~Qt::WindowMinimized) | Qt::WindowActive);
-    mainFrame_->raise();
-    mainFrame_->activateWindow();
     while (!arrived_.isEmpty()) OpenDocumentFile(arrived_.takeFirst());
 }
 
