@@ -50,7 +50,7 @@ void TaskCosts::add(const SidePart& goal) {
     isExpanded.assign(core.variableCount(), false);
     std::vector<SidePart> open;
     const bool isEnd = !linksTo(goal.side).empty() && !isLength(goal.side); // and no sum, though some may limit it
-    if (isEnd || !expand(goal, open, true)) open.push_back(goal);
+    if (isEnd || !(expand(goal, open, true) || expandTwin(goal, open))) open.push_back(goal);
     joinParts(open);
     while (!open.empty()) {
         const SidePart next = open.back();
@@ -332,6 +332,18 @@ bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open, boo
     for (const auto& [factor, side] : summands)
         if (side != opposite(summand.side)) push(open, {summand.factor * factor, side});
     return true;
+}
+
+// What is maximised is minimised as its negative.
+bool TaskCosts::expandTwin(const SidePart& goal, std::vector<SidePart>& open) {
+    for (const auto& [twin, lag] : before[goal.side]) {
+        const auto isBack = [&, lag = lag](const auto& back) { return back.first == goal.side && back.second == -lag; };
+        if (std::none_of(before[twin].begin(), before[twin].end(), isBack)) continue;
+        if (!expand({goal.factor, twin}, open, true)) continue;
+        itsConstant += goal.factor * lag;
+        return true;
+    }
+    return false;
 }
 
 // To the task whose times or team say most of it.

@@ -116,6 +116,7 @@ private:
     void addWantedLate(Side side);
     bool isWantedLate(Variable x) const;
     bool expand(const SidePart& summand, std::vector<SidePart>& open, bool isGoal = false);
+    bool expandTwin(const SidePart& goal, std::vector<SidePart>& open);
     bool attribute(const SidePart& summand);
     std::vector<CostCurve::Step> stepsOf(int work, const Team& team, Value duration, Value stretch, Side side) const;
 };

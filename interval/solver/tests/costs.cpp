@@ -199,8 +199,15 @@ public:
         };
         std::array<Variable, 3> objectives;
         for (std::size_t goal = 0; goal < goals.size(); ++goal) {
-            objectives[goal] = core.newVariable(-1000, goal == 0 ? mostCost : 1000);
+            const Value most = goal == 0 ? mostCost : 1000;
+            objectives[goal] = core.newVariable(-1000, most);
             std::vector<Summand> sum{{-1, objectives[goal]}};
+            if (goals[goal].size() % 2) { // what it costs less is maximised
+                const Variable gain = core.newVariable(-most, 1000);
+                core.addPrecedence(interval::term(objectives[goal]), 0, -interval::term(gain));
+                core.addPrecedence(-interval::term(gain), 0, interval::term(objectives[goal]));
+                sum = {{1, gain}};
+            }
             for (const Part& part : goals[goal]) {
                 const interval::Task& task = posted[part.task];
                 if (part.cost == Cost::start && part.weight % 2 == 0 && variableOf(task.duration.side) != 0) {
