@@ -42,12 +42,15 @@ class NeededJobs {
 public:
     NeededJobs(const IQXProject& project, int open) : open_(open) {
         for (const IQXJob& job : project.getJobs()) {
-            for (const IQXJob& inner : job.getJobs()) outers_.emplace(&inner, &job);
+            for (const IQXJob& inner : job.getJobs()) {
+                tied_.emplace(&inner, &job);
+                if (job.isTightSubjobs()) tied_.emplace(&job, &inner); // which lasts as long as they do
+            }
             if (isBusy(job)) busy_.push_back(&job);
         }
     }
 
-    // Those that matter beside what is kept, and the jobs around them; nothing for all, as a text may be about any.
+    // Those that matter beside what is kept; nothing for all, as a text may be about any.
     std::optional<EngineModel::Objects> find(const Objects& kept) const {
         Objects open = busy_;
         for (const IQXObject* object : kept) {
@@ -62,8 +65,8 @@ public:
             const IQXObject* object = open.back();
             open.pop_back();
             if (!needed.insert(object).second) continue;
-            const auto [first, last] = outers_.equal_range(object);
-            for (auto outer = first; outer != last; ++outer) open.push_back(outer->second);
+            const auto [first, last] = tied_.equal_range(object);
+            for (auto job = first; job != last; ++job) open.push_back(job->second);
         }
         return needed;
     }
@@ -76,8 +79,8 @@ private:
                usual(finishSlot).hi < open_ || usual(durationSlot).lo > 0 || job.getQuantities().getCount() > 0;
     }
 
-    const int open_; // the latest of times
-    std::unordered_multimap<const IQXObject*, const IQXObject*> outers_;
+    const int open_;                                                   // the latest of times
+    std::unordered_multimap<const IQXObject*, const IQXObject*> tied_; // from a job to those around and in it
     Objects busy_;
 };
 

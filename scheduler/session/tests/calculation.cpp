@@ -98,6 +98,16 @@ TEST_F(Calculation, NamesWhatCantHoldTogether) {
     spring.getSlots().getAt(startSlot)->setValue(TIValue(3));
     EXPECT_EQ(conflict(), (Names{"Saw", "Spring"})) << "two phases further out";
     spring.getSlots().getAt(startSlot)->setValue(TIValue(0));
+    IQXJob& june = addJob(project, "June", 10);
+    june.setTightSubjobs(true);
+    for (int start : {0, 5}) {
+        IQXJob& part = addJob(project, start ? "Second" : "First", 5);
+        part.getSlots().getAt(startSlot)->setValue(TIValue(start));
+        june.attachJob(part);
+    }
+    saw.getSlots().getAt(durationSlot)->setValue(TIValue(6));
+    EXPECT_EQ(conflict(), Names{"Saw"}) << "not what lasts as long as both its parts";
+    saw.getSlots().getAt(durationSlot)->setValue(TIValue(5));
     ASSERT_TRUE(session.findSolutions(true));
     weld.getSlots().getAt(startSlot)->setValue(TIValue(10));
     IQXJob& drill = addJob(project, "Drill", 6);
