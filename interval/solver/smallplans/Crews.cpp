@@ -123,6 +123,7 @@ bool Crews::ask(Core& core) {
     constexpr std::size_t mostBounds = 4'000'000;
     const int level = core.level();
     sortAbsences();
+    findModes(core);
     std::size_t teams = 0;
     for (int i = 0; i < static_cast<int>(works.size()); ++i) {
         if (!formTeams(i)) return false;
@@ -145,6 +146,47 @@ bool Crews::ask(Core& core) {
     return true;
 }
 
+// Few values, and a rule ties them to how long some task takes. Numbers come first: a truth may only stand for one.
+std::vector<Variable> Crews::possibleModes(const Core& core) const {
+    constexpr Value mostValues = 8;
+    std::set<Variable> durations, choices, found;
+    for (const Work& work : works)
+        if (!core.fixed(work.duration)) durations.insert(variableOf(work.duration.side));
+    if (durations.empty()) return {};
+    for (const std::vector<Place>& own : places)
+        for (const Place& place : own) choices.insert(variableOf(place.choice.side));
+    const auto isOfDuration = [&](Literal l) { return durations.count(variableOf(l.side)) > 0; };
+    for (const Clauses::Place place : core.clauses().all()) {
+        const Clause& clause = core.clauses()[place];
+        if (std::none_of(clause.begin(), clause.end(), isOfDuration)) continue;
+        for (const Literal l : clause) {
+            const Variable x = variableOf(l.side);
+            if (!core.fixed(x) && core.high(x) - core.low(x) < mostValues && !isOfDuration(l) && choices.count(x) == 0)
+                found.insert(x);
+        }
+    }
+    std::vector<Variable> all(found.begin(), found.end());
+    std::stable_partition(all.begin(), all.end(), [&](Variable x) { return core.kind(x) == Kind::integer; });
+    return all;
+}
+
+// A variable with whose values it is known how long one task takes, and no other.
+void Crews::findModes(Core& core) {
+    const int level = core.level();
+    modes.resize(works.size());
+    for (const Variable x : possibleModes(core)) {
+        std::vector<int> decided;
+        for (int i = 0; i < static_cast<int>(works.size()); ++i)
+            if (!modes[i] && !core.fixed(works[i].duration)) decided.push_back(i);
+        for (Value value = core.low(x); value <= core.high(x) && !decided.empty(); ++value) {
+            const bool isPossible = core.assume(Literals{atLeast(x, value), atMost(x, value)}) && core.propagate();
+            if (isPossible) std::erase_if(decided, [&](int work) { return !core.fixed(works[work].duration); });
+            core.backTo(level);
+        }
+        if (decided.size() == 1) modes[decided[0]] = {x, core.low(x), core.high(x)};
+    }
+}
+
 bool Crews::formTeams(int work) {
     std::vector<Team>& teams = works[work].teams;
     teams = {{always[work], {}, {}}};
@@ -162,6 +204,15 @@ bool Crews::formTeams(int work) {
         if (teams.size() > mostTeams) return false;
     }
     for (Team& team : teams) std::sort(team.needs.begin(), team.needs.end());
+    if (const std::optional<Mode>& mode = modes[work]) {
+        std::vector<Team> all;
+        for (const Team& team : teams)
+            for (Value value = mode->first; value <= mode->last; ++value) {
+                all.push_back(team);
+                all.back().choices.push_back({term(mode->variable), value});
+            }
+        teams = std::move(all);
+    }
     return true;
 }
 

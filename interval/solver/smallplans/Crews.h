@@ -71,11 +71,18 @@ private:
     };
     std::vector<std::vector<Place>> places; // by work
     std::vector<std::vector<Need>> always;  // by work: of crews and machines
+    struct Mode {                           // how a task is done, beside by whom
+        Variable variable;
+        Value first, last;
+    };
+    std::vector<std::optional<Mode>> modes; // by work
 
     std::optional<int> find(const Task& task);
     void add(const Core& core, const class Pools& pools);
     void add(const Core& core, const std::vector<Task>& tasks, Value capacity);
     bool isKnown(const std::vector<std::pair<int, Value>>& amounts, Value capacity) const;
+    std::vector<Variable> possibleModes(const Core& core) const;
+    void findModes(Core& core);
     bool formTeams(int work);
     void sortAbsences();
 };

@@ -9,9 +9,9 @@
 using namespace interval;
 
 // Small plans whose objective adds up what each task costs, against every start and every choice. Some tasks need two
-// people at once, take longer when a certain one does them, or as long as one likes; some hold a conveyor when they
-// start. Dates lie on the steps of the durations or beside them, and now and then the model knows something that its
-// plan doesn't.
+// people at once, take longer when a certain one does them, or as long as one likes, which a number may decide; some
+// hold a conveyor when they start. Dates lie on the steps of the durations or beside them, and now and then the model
+// knows something that its plan doesn't.
 namespace {
 
 enum class Kind { machine, pool, crew };
@@ -100,6 +100,12 @@ public:
         std::vector<interval::Task> posted;
         const auto start = [&](int i) { return interval::term(asked[i]); };
         const auto choice = [&](int i) { return interval::term(asked[size() + i]); };
+        std::vector<Variable> modes(tasks.size(), -1); // that say how much longer it takes than it must
+        const auto stateByMode = [&](int i, const auto& literalsOf) {
+            for (Value mode = 0; mode <= tasks[i].slack; ++mode)
+                for (const Literal l : literalsOf(tasks[i].duration + mode))
+                    core.addClause({atMost(modes[i], mode - 1), atLeast(modes[i], mode + 1), l});
+        };
         std::vector<interval::Task> onConveyor;
         for (int i = 0; i < size(); ++i) {
             const auto& [duration, release, latest, first, last, amount, delay, slack, isPair, conveyor, mayHurry,
@@ -116,6 +122,10 @@ public:
                 if (!mayHurry) core.addClause({isOther, isFurther, atLeast(time, duration + delay)});
                 core.addClause({atLeast(choice(i), slowest), atMost(time, duration)});
                 core.addClause({atMost(choice(i), slowest), atMost(time, duration)});
+            }
+            if (slack > 0 && latest % 2) {
+                modes[i] = core.newVariable(0, slack);
+                stateByMode(i, [time](Value lasts) { return Literals{atLeast(time, lasts), atMost(time, lasts)}; });
             }
             finishes.push_back(posted.back().finish);
             if (conveyor) onConveyor.push_back({start(i), start(i) + 1, core.constant(1)});
@@ -186,7 +196,10 @@ public:
             if (cost == Cost::lateness || isDistance) core.addPrecedence(finish, -date, interval::term(x));
             if (cost == Cost::earliness || isDistance) core.addPrecedence(-finish, date, interval::term(x));
             const Term duration = posted[task].duration;
-            if (cost == Cost::brevity) core.addPrecedence(-duration, date, interval::term(x));
+            if (cost == Cost::brevity && modes[task] >= 0)
+                stateByMode(task, [&, date = date](Value lasts) { return Literals{atLeast(x, date - lasts)}; });
+            else if (cost == Cost::brevity)
+                core.addPrecedence(-duration, date, interval::term(x));
             for (int i = 0; cost == Cost::end && i < size(); ++i) core.addPrecedence(finishes[i], 0, interval::term(x));
             Literals unless{holds(x)};
             if (cost == Cost::after || cost == Cost::choiceAfter) unless.push_back(atMost(finish, date));

@@ -32,7 +32,10 @@ enum Feature : unsigned {
     deliveries = 8192, // to several stocks, from which jobs take at either end or evenly
     sharing = 16384,   // of people, and teams that may lack one
     lengths = 32768,   // the shortest project counts first, or a phase that others only have to enclose
-    uneven = 65536     // seconds
+    uneven = 65536,    // seconds
+    products = 131072, // of two unknown times
+    modes = 262144,    // that say how long a job takes, and cost
+    latest = 524288    // starts before a deadline are wanted
 };
 
 struct Kind {
@@ -63,6 +66,9 @@ constexpr Kind kinds[] = {
     {"lengths", lengths},
     {"uneven", uneven},
     {"uneven-open", uneven | open},
+    {"products", products, open},
+    {"modes", modes},
+    {"latest", latest},
     {"others", 0, crews | conveyors | deliveries | sharing | lengths | pairs | open | phases | orders},
 };
 
@@ -84,10 +90,10 @@ public:
         if (has(absences)) addAbsences();
         if (has(texts)) addTexts();
         if (has(formulas)) addFormula();
-        if (has(sums))
-            addSum();
-        else
-            for (int goal = 0; goal < (has(secondGoal) ? 2 : 1); ++goal) addGoal();
+        if (has(products)) addProducts();
+        if (has(sums)) addSum();
+        const bool hasNoCost = has(sums) || (has(products) && pick(0, 2) == 0);
+        for (int goal = hasNoCost ? 2 : has(secondGoal) ? 0 : 1; goal < 2; ++goal) addGoal();
     }
 
     // What the goals reach; empty: no proven schedule in the time.
@@ -131,6 +137,7 @@ private:
     IQXEDiscreteResource* crew_ = nullptr;
     int work_ = 0; // of all, in hours
     std::vector<IQXEIntVariable*> costs_;
+    std::vector<std::string> modes_;
     ObjectNames names_;
     std::string text_;
 
@@ -146,6 +153,12 @@ private:
         Object& made = Object::create(name.c_str(), &s, objectClass);
         names_.names[name] = &made;
         return made;
+    }
+
+    IQXEIntVariable& makeNumber(const std::string& name) {
+        IQXEIntVariable& number = IQXEIntVariable::create(name.c_str(), &s);
+        names_.names[name] = &number;
+        return number;
     }
 
     void makePeople() {
@@ -169,7 +182,10 @@ private:
         const bool isBound = units == 1 && pick(0, 4) == 0;
         work_ += duration * units;
         IQXEIntVariable* volume = nullptr;
-        if (has(volumes) && pick(0, 1)) {
+        if (has(modes) && pick(0, 1)) {
+            addMode(name, duration);
+            job.SetDurationValue(duration * unit_, (duration + 2) * unit_);
+        } else if (has(volumes) && pick(0, 1)) {
             constexpr int divisible = 6; // by all speeds
             volume = &IQXEIntVariable::create("Volume", &s);
             volume->SetValue((duration + 2) / 3 * divisible * unit_);
@@ -183,6 +199,15 @@ private:
             job.QXIAttachPool(pool_, units, !has(sharing) || pick(0, 2), !has(sharing) || pick(0, 2), "Speed", volume);
         if (has(crews)) addCrew(job);
         jobs_.push_back({name, &job, !isBound});
+    }
+
+    // The faster, the dearer.
+    void addMode(const std::string& job, int duration) {
+        modes_.push_back("Mode" + job);
+        makeNumber(modes_.back()).SetValue(0, 2);
+        for (int mode = 0; mode <= 2; ++mode)
+            text_ += modes_.back() + " = " + std::to_string(mode) + " -> " + job +
+                     ".Duration = " + std::to_string((duration + 2 - mode) * unit_) + ";\n";
     }
 
     // Few of them; many with lags of all kinds where the plan is about them.
@@ -337,6 +362,24 @@ private:
         text_ += formulas[pick(0, int(std::size(formulas)) - 1)] + ";\n";
     }
 
+    void addProducts() {
+        for (int i = pick(1, 3); i > 0; --i) {
+            const std::string one = pickJob().name, other = pickJob().name, third = pickJob().name;
+            const std::string date = std::to_string(pickDate());
+            const std::string later = std::to_string(pickDate() + 4 * unit_);
+            const std::string formulas[] = {
+                one + ".Start * " + other + ".Duration <= " + date + " * " + later,
+                one + ".Finish * " + other + ".Finish = " + later + " * " + std::to_string(12 * unit_),
+                one + ".Start * " + other + ".Start >= " + third + ".Finish * " + later,
+                one + ".Start * " + other + ".Duration = " + third + ".Finish * " + later,
+                "(" + one + ".Finish - " + other + ".Start) * " + third + ".Start <= " + later + " ^ 2",
+                one + ".Start * " + other + ".Start = " + third + ".Finish * " + std::to_string(pick(1, 6)) + " + 1",
+                one + ".Finish ^ 2 + " + other + ".Finish ^ 2 <= 2 * " + later + " ^ 2",
+            };
+            text_ += formulas[pick(0, int(std::size(formulas)) - 1)] + ";\n";
+        }
+    }
+
     void addSum() {
         int number = 0;
         for (int i = pick(2, 4); i > 0; --i) {
@@ -349,18 +392,24 @@ private:
 
     void addGoal() {
         const std::string name = "cost" + std::to_string(costs_.size());
-        IQXEIntVariable& cost = IQXEIntVariable::create(name.c_str(), &s);
+        IQXEIntVariable& cost = makeNumber(name);
         cost.SetValue(0, s.GetIntBound());
-        names_.names[name] = &cost;
         costs_.push_back(&cost);
         text_ += name + " = 0";
         for (const Job& job : jobs_) text_ += " + " + std::to_string(pick(1, 5)) + " * " + costOf(job);
+        for (const std::string& mode : modes_) text_ += " + " + std::to_string(pick(1, 5) * unit_) + " * " + mode;
         text_ += ";\n";
-        IQXEMinimize::create(&cost, &s);
+        if (!has(latest)) {
+            IQXEMinimize::create(&cost, &s);
+            return;
+        }
+        constexpr int reserve = 4;
+        s.QXIGetMainJob()->SetFinishValue(0, (span() + reserve) * unit_);
+        IQXEMaximize::create(&cost, &s);
     }
     std::string costOf(const Job& job) {
         const std::string date = std::to_string(pick(0, span() / 2) * unit_ + beside()); // all want to be early
-        switch (pick(0, job.hasChoice ? 4 : 3)) {
+        switch (has(latest) ? 0 : pick(0, job.hasChoice ? 4 : 3)) {
         case 0:
             return job.name + ".Start";
         case 1:
