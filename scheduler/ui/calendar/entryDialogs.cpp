@@ -30,7 +30,8 @@ public:
 
 protected:
     void OnOK() override {
-        const QXUITimeInterval chosen{minutesOf(from_->read().time()), minutesOf(to_->read().time())};
+        QXUITimeInterval chosen{minutesOf(from_->read().time()), minutesOf(to_->read().time())};
+        if (chosen.to == 0 && chosen.from > 0) chosen.to = lastMinute; // midnight, as people write it
         if (chosen.from > chosen.to)
             Refuse(from_, desktop::GetText(txReversedBounds) +
                               QStringLiteral("\nWork past midnight takes two intervals: until 23:59 and from 00:00."));

@@ -66,6 +66,8 @@ TEST_F(CalendarWindow, WorkingHoursMerge) {
     EXPECT_EQ(rows(hours), QStringList("09:00 13:00"));
     QTest::keyClick(&list(hours), Qt::Key_Delete);
     EXPECT_TRUE(calendar->workingHours.empty());
+    enter(hours, Qt::Key_Insert, "20:00\t00:00\r");
+    EXPECT_EQ(calendar->workingHours, (WorkingHours{{20 * 60, endOfDay}})) << "until midnight";
 }
 
 TEST_F(CalendarWindow, ItsLettersLeaveTheMenusInReach) {
