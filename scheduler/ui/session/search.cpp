@@ -66,13 +66,14 @@ QString leftOutText(const std::vector<TQXOutcome::LeftOut>& leftOut, const IQXPr
     return listText("These constraints can't be used and were left out:", lines);
 }
 
+bool hasOwnValue(const IQXSlot& slot) { return slot.getValue() != slot.getBaseSlot().getValue(); }
+
 // "Polish: Start 4, Duration 3": an object with the values that its class doesn't give it. A stock also has what is
 // delivered and what is taken from it.
 QString valuesText(const IQXStruct& item, IQXProject& project, const ProjectTime& time) {
     QStringList values;
     for (const IQXSlot& slot : item.getSlots())
-        if (slot.getValue() != slot.getBaseSlot().getValue())
-            values << nameOf(&slot) + QLatin1Char(' ') + time.getValueText(slot, nullptr);
+        if (hasOwnValue(slot)) values << nameOf(&slot) + QLatin1Char(' ') + time.getValueText(slot, nullptr);
     if (const auto* stock = dynamic_cast<const IQXQuantity*>(&item)) {
         const auto amountText = [&](const TIValue& amount) {
             return QLatin1Char(' ') + toQString(amount.asString(vbBoth, time.getFormat()));
@@ -91,7 +92,14 @@ QString valuesText(const IQXStruct& item, IQXProject& project, const ProjectTime
     return nameOf(&item) + separator + values.join(QStringLiteral(", "));
 }
 
-QString conflictText(const std::vector<const IQXObject*>& conflict, IQXProject& project, const ProjectTime& time) {
+bool hasDates(const IQXObject* object) {
+    const auto* job = dynamic_cast<const IQXJob*>(object);
+    return job && (hasOwnValue(*job->getSlots().getAt(startSlot)) || hasOwnValue(*job->getSlots().getAt(finishSlot)));
+}
+
+// Dates come first: not all is shown when many jobs stand in each other's way.
+QString conflictText(std::vector<const IQXObject*> conflict, IQXProject& project, const ProjectTime& time) {
+    std::stable_partition(conflict.begin(), conflict.end(), hasDates);
     QStringList lines;
     for (const IQXObject* object : conflict) {
         if (const auto* statement = dynamic_cast<const IQXStatement*>(object))

@@ -649,6 +649,22 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     EXPECT_TRUE(boxes->said.back().contains("left out")) << boxes->said.back().toStdString();
 }
 
+TEST_F(Program, TellsTheDeadlineThatALongChainMisses) {
+    constexpr int count = 20;
+    QXUISession& session = newProject();
+    for (int i = 0; i < count; ++i) {
+        IQXJob& job = addJob(session, ("Step" + std::to_string(i)).c_str(), 1);
+        if (i == 0) continue;
+        auto& args = session.getProject()->addStatement(idJobOrderCC)->getArgs();
+        args.getAt(firstJobArg)->setObject(session.getProject()->getJobs().getAt(i - 1));
+        args.getAt(secondJobArg)->setObject(&job);
+    }
+    session.getProject()->findJob("Step19")->getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, count - 1}));
+    session.refine();
+    waitForSearch(session);
+    EXPECT_TRUE(boxes->said.back().contains("Step19: Finish 0 - 19")) << boxes->said.back().toStdString();
+}
+
 TEST_F(Program, NothingIsOfferedToStopBehindTheBoxOfAnEndedSearch) {
     struct Watcher : Answers {
         desktop::BoxAnswer Show(const QString& text, desktop::BoxIcon icon, desktop::BoxButtons buttons) override {
