@@ -182,7 +182,7 @@ void CheapSchedules::expand(const State& state, long& work) {
         const int task = std::countr_zero(left);
         if ((before[task] & state.undone) != 0) continue;
         for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way) {
-            const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
+            const auto& [crew, duration, costs, teams, bends] = plan.tasks[task].ways[way];
             const int useful =
                 std::max(latestUseful(state, task, duration), refusals.latestUseful(task, way, state.avoided));
             int earliest = here.earliest[firstCrew[task] + crew];
@@ -260,7 +260,7 @@ int CheapSchedules::latestUseful(const State& state, int task, int duration) con
 
 void CheapSchedules::place(const State& from, int task, int way, int start, long& work) {
     work -= stepsPerState;
-    const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
+    const auto& [crew, duration, costs, teams, bends] = plan.tasks[task].ways[way];
     const int finish = start + duration;
     State state = from;
     state.undone &= ~(Set{1} << task);

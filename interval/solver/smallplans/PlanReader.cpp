@@ -297,9 +297,10 @@ void PlanReader::addDates(const std::vector<Value>& dates, Value earliest, Value
     }
 }
 
-// The longest steps that meet all bends; the other dates, too, where that doesn't make too many of them.
+// The longest steps that meet all bends; the other dates, too, where that doesn't make too many of them. Where these
+// steps are too many, the plan is a long one.
 bool PlanReader::chooseSteps() {
-    constexpr Value most = 2000, fine = 400;
+    constexpr Value most = 2000, fine = 400, longest = Value{1} << 28;
     if (firstDate < -farAway || end > farAway) return false;
     const Value date = bends.empty() ? firstDate : bends[0];
     Value& step = plan.step;
@@ -307,7 +308,13 @@ bool PlanReader::chooseSteps() {
     for (const Value other : others)
         if (const Value finer = std::gcd(step, other - date); finer > 0 && (end - firstDate) / finer <= fine)
             step = finer;
-    if (step == 0 || (end - firstDate) / step > most) return false;
+    if (step == 0) return false;
+    if ((end - firstDate) / step > most) {
+        plan.isLong = true;
+        step = 1;
+        const bool stretchesAny = std::any_of(stretches.begin(), stretches.end(), std::identity());
+        if (end - firstDate > longest || stretchesAny || plan.isAnywhere) return false;
+    }
     plan.origin = date + floorOf(firstDate - date, step) * step;
     plan.length = static_cast<int>(ceilOf(end - plan.origin, step)) + 1; // for what takes no time and starts at the end
     plan.lastDate = static_cast<int>(floorOf(lastDate - plan.origin, step));
@@ -327,10 +334,17 @@ Value PlanReader::countStarts() const {
     return ways * plan.length;
 }
 
+template <class Action>
+static void forCosts(std::vector<Value>& costs, std::span<SmallPlan::Bend> bends, const Action& action) {
+    for (Value& cost : costs)
+        if (cost != SmallPlan::impossible) action(cost);
+    for (SmallPlan::Bend& bend : bends) action(bend.cost);
+}
+
 // False: there are too many ways, or some task has no start, or costs without limit.
 bool PlanReader::readTasks() {
     constexpr Value mostStarts = 400'000;
-    if (countStarts() > mostStarts) return false;
+    if (!plan.isLong && countStarts() > mostStarts) return false;
     plan.least = costs->constant();
     for (int i = 0; i < static_cast<int>(works.size()); ++i) {
         if (core.stopped()) return false;
@@ -342,13 +356,11 @@ bool PlanReader::readTasks() {
             ways[0].costs = std::move(fixed);
         }
         Value lowest = SmallPlan::impossible;
-        for (const SmallPlan::Way& way : ways)
-            lowest = std::min(lowest, *std::min_element(way.costs.begin(), way.costs.end()));
+        for (SmallPlan::Way& way : ways)
+            forCosts(way.costs, way.bends, [&](Value& cost) { lowest = std::min(lowest, cost); });
         if (lowest < -farAway || lowest > farAway) return false;
         plan.least += lowest;
-        for (SmallPlan::Way& way : ways)
-            for (Value& cost : way.costs)
-                if (cost != SmallPlan::impossible) cost -= lowest;
+        for (SmallPlan::Way& way : ways) forCosts(way.costs, way.bends, [&](Value& cost) { cost -= lowest; });
         const auto canLast = [&](const Team& team) {
             return team.high(works[i].duration) > team.low(works[i].duration);
         };
@@ -358,6 +370,8 @@ bool PlanReader::readTasks() {
                                               : SmallPlan::Lasts::earlier);
         if (i < plan.size())
             plan.tasks[i] = {{}, std::move(ways), works[i].isOpen()};
+        else if (plan.isLong)
+            plan.ends[i - plan.size()].bends = std::move(ways[0].bends);
         else
             plan.ends[i - plan.size()] =
                 SmallPlan::End(ways[0].costs, costs->extremeOf(variableOf(works[i].start.side), plan.step));
@@ -372,8 +386,11 @@ std::vector<SmallPlan::Way> PlanReader::waysOf(int work) const {
     for (int i = 0; i < static_cast<int>(works[work].teams.size()); ++i) {
         const Team& team = works[work].teams[i];
         const Value shortest = team.low(works[work].duration), longest = team.high(works[work].duration);
-        for (Value duration = shortest; duration < longest + plan.step; duration += plan.step) {
-            ways.push_back({0, static_cast<int>(duration / plan.step), costsOf(work, team, duration), {i}});
+        if (plan.isLong)
+            for (const SmallPlan::Window starts : startsOf(work, team))
+                ways.push_back({0, static_cast<int>(shortest), {}, {i}, bendsOf(work, team, starts)});
+        for (Value duration = shortest; !plan.isLong && duration < longest + plan.step; duration += plan.step) {
+            ways.push_back({0, static_cast<int>(duration / plan.step), costsOf(work, team, duration), {i}, {}});
             if (!stretches[work]) break;
         }
     }
@@ -404,22 +421,56 @@ std::vector<Value> PlanReader::costsOf(int work, const Team& team, Value duratio
     return result;
 }
 
-// Of the objective: the largest that divides all costs. False: they are too high to reckon with.
+// In a long plan: when a team can start, between its absences.
+std::vector<SmallPlan::Window> PlanReader::startsOf(int work, const Team& team) const {
+    const auto& [start, finish, durations, teams] = works[work];
+    const Value duration = team.low(durations);
+    Value first = std::max({team.low(start), team.low(finish) - team.high(durations), plan.origin});
+    const Value last = std::min({team.high(start), team.high(finish) - duration, plan.timeAt(plan.length) - duration});
+    std::vector<Absence> all;
+    for (const Need& need : team.needs)
+        all.insert(all.end(), crews.absences[need.kind].begin(), crews.absences[need.kind].end());
+    std::sort(all.begin(), all.end(), [](const Absence& a, const Absence& b) { return a.begin < b.begin; });
+    std::vector<SmallPlan::Window> starts;
+    const auto add = [&](Value until) {
+        if (first <= until)
+            starts.push_back({static_cast<int>(first - plan.origin), static_cast<int>(until - plan.origin)});
+    };
+    for (const Absence& absence : all) {
+        add(std::min(absence.begin - duration, last));
+        first = std::max(first, absence.end);
+    }
+    add(last);
+    return starts;
+}
+
+std::vector<SmallPlan::Bend> PlanReader::bendsOf(int work, const Team& team, SmallPlan::Window starts) const {
+    const CostCurve curve = costs->of(work, team, team.low(works[work].duration));
+    const Value first = plan.timeAt(starts.first), last = plan.timeAt(starts.last);
+    std::vector<Value> dates = curve.bends();
+    for (const Value jump : curve.jumps()) dates.insert(dates.end(), {jump - 1, jump, jump + 1});
+    dates.insert(dates.end(), {first, last});
+    std::sort(dates.begin(), dates.end());
+    dates.erase(std::unique(dates.begin(), dates.end()), dates.end());
+    std::vector<SmallPlan::Bend> bends;
+    for (const Value date : dates)
+        if (first <= date && date <= last) bends.push_back({static_cast<int>(date - plan.origin), curve.at(date, 0)});
+    return bends;
+}
+
+// Of the objective: the largest that divides all costs, also those between two bends. False: they are too high to
+// reckon with.
 bool PlanReader::chooseUnit() {
     constexpr Value tooHigh = Value{1} << 40;
     const auto forAll = [&](auto action) {
-        const auto visit = [&](std::vector<Value>& all) {
-            for (Value& cost : all)
-                if (cost != SmallPlan::impossible) action(cost);
-        };
         for (SmallPlan::Task& task : plan.tasks)
-            for (SmallPlan::Way& way : task.ways) visit(way.costs);
+            for (SmallPlan::Way& way : task.ways) forCosts(way.costs, way.bends, action);
         for (SmallPlan::End& end : plan.ends) {
-            visit(end.early);
-            visit(end.late);
+            forCosts(end.early, end.bends, action);
+            forCosts(end.late, {}, action);
         }
     };
-    Value unit = 0;
+    Value unit = plan.isLong ? 1 : 0;
     forAll([&](Value& cost) { unit = std::gcd(unit, cost); });
     plan.unit = std::max<Value>(unit, 1);
     forAll([&](Value& cost) { cost /= plan.unit; });

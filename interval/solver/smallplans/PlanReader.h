@@ -54,6 +54,8 @@ private:
     bool readTasks();
     std::vector<SmallPlan::Way> waysOf(int work) const;
     std::vector<Value> costsOf(int work, const Team& team, Value duration) const;
+    std::vector<SmallPlan::Window> startsOf(int work, const Team& team) const;
+    std::vector<SmallPlan::Bend> bendsOf(int work, const Team& team, SmallPlan::Window starts) const;
     bool chooseUnit();
     void readOrders();
     void readPhases();

@@ -10,20 +10,34 @@ SmallPlan::End::End(const std::vector<Value>& costs, Extreme extreme) : early(co
     wish = static_cast<int>(std::find(late.begin(), late.end(), late.back()) - late.begin());
 }
 
+Value SmallPlan::costAt(const std::vector<Bend>& bends, int start) {
+    const auto next = std::lower_bound(bends.begin(), bends.end(), start,
+                                       [](const Bend& bend, int time) { return bend.start < time; });
+    if (next->start == start) return next->cost;
+    const auto before = std::prev(next);
+    return before->cost + (next->cost - before->cost) / (next->start - before->start) * (start - before->start);
+}
+
 // ---- times
 
 bool SmallPlan::narrow() {
     windows.assign(times(), {length, -1});
     for (int i = 0; i < size(); ++i)
-        for (const Way& way : tasks[i].ways)
-            for (int t = 0; t < length; ++t) {
-                if (way.costs[t] == impossible) continue;
-                windows[startOf(i)].add(t);
-                windows[finishOf(i)].add(t + way.duration);
-            }
-    for (int end = 0; end < static_cast<int>(ends.size()); ++end)
-        for (int t = 0; t < length; ++t)
-            if (ends[end].early[t] != impossible && ends[end].late[t] != impossible) windows[timeOf(end)].add(t);
+        for (const Way& way : tasks[i].ways) {
+            const auto add = [&](int start) {
+                windows[startOf(i)].add(start);
+                windows[finishOf(i)].add(start + way.duration);
+            };
+            for (const Bend& bend : way.bends) add(bend.start);
+            for (int t = 0; t < static_cast<int>(way.costs.size()); ++t)
+                if (way.costs[t] != impossible) add(t);
+        }
+    for (int end = 0; end < static_cast<int>(ends.size()); ++end) {
+        const auto& [early, late, wish, extreme, first, bends] = ends[end];
+        for (const Bend& bend : bends) windows[timeOf(end)].add(bend.start);
+        for (int t = 0; t < static_cast<int>(early.size()); ++t)
+            if (early[t] != impossible && late[t] != impossible) windows[timeOf(end)].add(t);
+    }
     for (int i = 0; i < times(); ++i) // the lags are those of the longest ways: one step is enough
         for (int j = 0; j < times(); ++j) {
             if (lags[i][j] == noOrder) continue;
@@ -96,7 +110,7 @@ void SmallPlan::joinWays(int task) {
         way.crew = static_cast<int>(crew - crews.begin());
         if (crew == crews.end()) crews.push_back(std::move(needs));
         const auto same = std::find_if(joined.begin(), joined.end(), [&](const Way& other) {
-            return other.crew == way.crew && other.duration == way.duration && other.costs == way.costs;
+            return other.crew == way.crew && other.duration == way.duration && other.costsLike(way);
         });
         if (same == joined.end())
             joined.push_back(std::move(way));
@@ -130,7 +144,7 @@ bool SmallPlan::areAlike(int a, int b) const {
         std::sort(needs.begin(), needs.end());
         return std::any_of(tasks[task].ways.begin(), tasks[task].ways.end(), [&](const Way& twin) {
             return twin.duration == way.duration && works[task].teams[twin.teams[0]].needs == needs &&
-                   twin.costs == way.costs;
+                   twin.costsLike(way);
         });
     };
     for (int task = 0; task < size(); ++task)
@@ -169,11 +183,15 @@ std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<in
     return values;
 }
 
+Term SmallPlan::timeOfTask(int task) const {
+    return (isKnownByFinish(task) ? works[task].finish : works[task].start) + -origin;
+}
+
 Literals SmallPlan::around(const std::vector<int>& starts, const std::vector<int>& ways) const {
     Literals bounds;
     const Value margin = step - 1;
     for (int i = 0; i < size(); ++i) {
-        const auto& [crew, duration, costs, teams] = tasks[i].ways[ways[i]];
+        const auto& [crew, duration, costs, teams, bends] = tasks[i].ways[ways[i]];
         const auto add = [&](Term time, int at, bool isStart) {
             if (!isStart || lasts[i] != Lasts::earlier) bounds.push_back(atLeast(time, timeAt(at) - margin));
             if (at < lastDate && (isStart || lasts[i] != Lasts::later))

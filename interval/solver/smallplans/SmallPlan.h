@@ -10,6 +10,9 @@
 // Time is counted in steps that divide all durations, and all dates at which a cost bends. With the orders given, what
 // is left of such a plan is a linear programme over distances between times: one of its best solutions lies on these
 // steps. So no solution of the model is better than the best one of the plan.
+//
+// Where durations have no such step in common, the plan is a long one: it counts in the model's own units, and knows
+// its costs by the starts between which they are straight lines (LongPlanSearch).
 namespace interval {
 
 constexpr Value floorOf(Value a, Value b) { return a / b - (a % b < 0); }
@@ -22,11 +25,19 @@ public:
     static constexpr int noOrder = -1'000'000;
     static constexpr Value impossible = valueLimit;
 
+    struct Bend {
+        int start;
+        Value cost;
+        bool operator==(const Bend&) const = default;
+    };
     struct Way { // to do a task
         int crew;
         int duration;
-        std::vector<Value> costs; // by start, in units of the objective, above the task's least
+        std::vector<Value> costs; // by start, in units of the objective, above the task's least; none in a long plan
         std::vector<int> teams;   // of the work; any that is free will do
+        std::vector<Bend> bends;  // of the costs of a long plan: the first and the last start, and some between them
+
+        bool costsLike(const Way& other) const { return costs == other.costs && bends == other.bends; }
     };
     struct Task {
         std::vector<std::vector<Need>> crews; // who can do it, by kind
@@ -39,7 +50,8 @@ public:
         std::vector<Value> early, late; // by time: the least cost from there on, and up to there
         int wish = 0;                   // nothing is gained by a later time
         Extreme extreme = Extreme::none;
-        std::vector<int> tasks; // one of these starts just then, and none earlier; no other end has them
+        std::vector<int> tasks;  // one of these starts just then, and none earlier; no other end has them
+        std::vector<Bend> bends; // in a long plan, in place of all this
 
         End() = default;
         End(const std::vector<Value>& costs, Extreme extreme);
@@ -62,6 +74,8 @@ public:
         bool holds(const SmallPlan& plan, int way, int time) const;
     };
 
+    static Value costAt(const std::vector<Bend>& bends, int start); // between the first and the last
+
     // Nothing where the model is larger, or its objective is no such sum.
     static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective);
 
@@ -71,6 +85,8 @@ public:
     std::vector<int> counts; // of people, by kind
     int length = 0;          // no task needs to end later
     bool isAnywhere = false; // only a length counts: all can lie earlier or later by as much
+    int lastDate = 0;        // from there on costs are straight lines
+    bool isLong = false;
 
     // Times are numbered: start and finish of each task, then the ends. Only open tasks have a finish here.
     int times() const { return 2 * size() + static_cast<int>(ends.size()); }
@@ -88,6 +104,10 @@ public:
     // What a schedule means for the variables of the model.
     std::vector<std::pair<Variable, Value>> valuesOf(const std::vector<int>& starts,
                                                      const std::vector<int>& ways) const;
+    // In a long plan: when a task starts. Where it may start earlier in the model, its finish tells.
+    bool isKnownByFinish(int task) const { return lasts[task] == Lasts::earlier; }
+    Term timeOfTask(int task) const;
+    const std::vector<Team::Choice>& choicesOf(int task, int team) const { return works[task].teams[team].choices; }
     // Bounds of all solutions that come to this schedule in steps.
     Literals around(const std::vector<int>& starts, const std::vector<int>& ways) const;
     // What a bound of the model surely says, also of what lies less than a step away. None: it isn't about one task.
@@ -104,7 +124,6 @@ private:
     // A task may take longer than its ways say. Then it is as good here when it starts later, or finishes earlier.
     enum class Lasts { asLong, earlier, later };
     std::vector<Lasts> lasts;   // by task: what it may do in the model
-    int lastDate = 0;           // from there on costs are straight lines
     Value origin = 0, step = 0; // of time
     Value least = 0, unit = 1;  // of the objective
     Value highest = 0;          // cost of a schedule, at most

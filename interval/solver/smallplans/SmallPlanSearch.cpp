@@ -1,4 +1,5 @@
 #include "interval/solver/smallplans/SmallPlanSearch.h"
+#include "interval/solver/smallplans/LongPlanSearch.h"
 #include <algorithm>
 
 namespace interval {
@@ -51,14 +52,16 @@ Costs costsOf(Core& core, Variable objective, const Literals& within, Value best
 }
 } // namespace
 
-std::unique_ptr<SmallPlanSearch> SmallPlanSearch::make(Core& core, Variable objective, const Literals& within,
-                                                       Value best) {
+std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objective, const Literals& within, Value best) {
     constexpr std::size_t mostBounds = 6; // of a few goals; who gives more looks for one schedule only
     if (within.size() > mostBounds || core.kind(objective) == Kind::real) return nullptr;
-    std::unique_ptr<SmallPlanSearch> search;
+    std::unique_ptr<LocalSearch> search;
     if (core.assume(within) && core.propagate()) {
         Costs costs = costsOf(core, objective, within, best);
-        if (std::optional<SmallPlan> plan = SmallPlan::read(core, std::move(costs.sum)))
+        std::optional<SmallPlan> plan = SmallPlan::read(core, std::move(costs.sum));
+        if (plan && plan->isLong)
+            search = std::make_unique<LongPlanSearch>(std::move(*plan), objective, costs.reached, within);
+        else if (plan)
             search.reset(new SmallPlanSearch(std::move(*plan), objective, costs.reached, within));
     }
     core.backTo(0);

@@ -17,8 +17,8 @@ class SmallPlanSearch final : public LocalSearch {
 public:
     using Values = std::vector<std::pair<Variable, Value>>;
 
-    // Null where the model is no small plan.
-    static std::unique_ptr<SmallPlanSearch> make(Core& core, Variable objective, const Literals& within, Value best);
+    // Null where the model is no small plan. A long one has a search of its own.
+    static std::unique_ptr<LocalSearch> make(Core& core, Variable objective, const Literals& within, Value best);
 
     Value bound() const override { return std::min(plan.objectiveOf(proven) - reached, validBelow); }
     bool proves() const override { return true; }

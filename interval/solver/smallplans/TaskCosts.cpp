@@ -271,13 +271,20 @@ static void push(std::vector<SidePart>& open, SidePart summand) {
     if (summand.factor > 0) open.push_back(summand);
 }
 
-// A time may stand in the sum as its day and its hour: then it takes their place again.
+// A time may stand in the sum as its day and its hour, or a start as its finish less its duration: then it takes their
+// place again.
 void TaskCosts::joinParts(std::vector<SidePart>& open) {
     const auto factorOf = [&](Side side) {
         const auto found =
             std::find_if(open.begin(), open.end(), [side](const SidePart& part) { return part.side == side; });
         return found == open.end() ? 0 : found->factor;
     };
+    for (const auto& [start, finish, duration, teams] : works) {
+        const Value often = std::min(factorOf(finish.side), factorOf(opposite(duration.side)));
+        if (often == 0) continue;
+        for (const Side side : {opposite(finish.side), duration.side, start.side}) push(open, {often, side});
+        itsConstant += often * (start.offset + duration.offset - finish.offset);
+    }
     for (const auto& statement : core.statements()) {
         const auto* sum = dynamic_cast<const Sum*>(statement.get());
         if (!sum || sum->onlyIf().exists() || sum->summands().size() != 3 || std::abs(sum->upperLimit()) > farAway)

@@ -8,6 +8,7 @@ namespace interval {
 TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
     : plan(plan),
       refusals(refusals),
+      itsLimits(limitsOf(plan)),
       orderPrices(plan.orders.size(), std::vector<Value>(plan.length + 1)),
       at(plan.size()),
       later(plan.size()),
@@ -16,7 +17,10 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
       lowest(plan.size()),
       chosen(plan.size()),
       endTimes(plan.ends.size()) {
-    findLimits();
+    for (const SmallPlan::Task& task : plan.tasks) {
+        uses.emplace_back();
+        for (const std::vector<Need>& crew : task.crews) uses.back().push_back(usesOf(itsLimits, crew));
+    }
     prices.assign(itsLimits.size(), std::vector<Value>(plan.length + 1));
     timeLeft = prices;
     for (int i = 0; i < plan.size(); ++i) {
@@ -27,10 +31,11 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
     fill();
 }
 
-void TimePrices::findLimits() {
+std::vector<TimePrices::Limit> TimePrices::limitsOf(const SmallPlan& plan) {
     constexpr int mostKinds = 5; // more people seldom keep each other from working in pairs
+    std::vector<Limit> limits;
     const int kinds = static_cast<int>(plan.counts.size());
-    for (int kind = 0; kind < kinds; ++kind) itsLimits.push_back({std::uint32_t{1} << kind, plan.counts[kind], 1});
+    for (int kind = 0; kind < kinds; ++kind) limits.push_back({std::uint32_t{1} << kind, plan.counts[kind], 1});
     const auto isPair = [](const std::vector<Need>& crew) {
         return std::accumulate(crew.begin(), crew.end(), 0, [](int sum, Need need) { return sum + need.count; }) > 1;
     };
@@ -40,20 +45,17 @@ void TimePrices::findLimits() {
     for (std::uint32_t some = 1; hasPairs && kinds <= mostKinds && some < std::uint32_t{1} << kinds; ++some) {
         int people = 0;
         for (int kind = 0; kind < kinds; ++kind) people += some >> kind & 1 ? plan.counts[kind] : 0;
-        if (people > 1 && people % 2 == 1) itsLimits.push_back({some, people, 2});
+        if (people > 1 && people % 2 == 1) limits.push_back({some, people, 2});
     }
-    for (const SmallPlan::Task& task : plan.tasks) {
-        uses.emplace_back();
-        for (const std::vector<Need>& crew : task.crews) uses.back().push_back(usesOf(crew));
-    }
+    return limits;
 }
 
-std::vector<Need> TimePrices::usesOf(const std::vector<Need>& crew) const {
+std::vector<Need> TimePrices::usesOf(const std::vector<Limit>& limits, const std::vector<Need>& crew) {
     std::vector<Need> used;
-    for (int i = 0; i < static_cast<int>(itsLimits.size()); ++i) {
+    for (int i = 0; i < static_cast<int>(limits.size()); ++i) {
         int people = 0;
-        for (const Need& need : crew) people += itsLimits[i].kinds >> need.kind & 1 ? need.count : 0;
-        if (people >= itsLimits[i].together) used.push_back({i, people / itsLimits[i].together});
+        for (const Need& need : crew) people += limits[i].kinds >> need.kind & 1 ? need.count : 0;
+        if (people >= limits[i].together) used.push_back({i, people / limits[i].together});
     }
     return used;
 }
@@ -100,7 +102,7 @@ void TimePrices::fillTask(int task) {
     cheapest[task].assign(plan.length + 1, impossible);
     const auto [first, last] = windows[task];
     for (int way = 0; way < static_cast<int>(at[task].size()); ++way) {
-        const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
+        const auto& [crew, duration, costs, teams, bends] = plan.tasks[task].ways[way];
         std::vector<Value>& own = at[task][way];
         std::vector<Value>& least = later[task][crew];
         own.assign(plan.length + 1, impossible);
@@ -273,7 +275,7 @@ void TimePrices::turn(Direction& direction) const {
     std::vector<std::vector<int>> used(prices.size(), std::vector<int>(plan.length));
     for (int task = 0; task < plan.size(); ++task) {
         const auto [start, way] = chosen[task];
-        const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
+        const auto& [crew, duration, costs, teams, bends] = plan.tasks[task].ways[way];
         for (const auto& [limit, count] : uses[task][crew])
             for (int t = start; t < start + duration; ++t) used[limit][t] += count;
     }

@@ -34,6 +34,8 @@ public:
         int count() const { return people / together; }
     };
     const std::vector<Limit>& limits() const { return itsLimits; }
+    static std::vector<Limit> limitsOf(const SmallPlan& plan);
+    static std::vector<Need> usesOf(const std::vector<Limit>& limits, const std::vector<Need>& crew); // by limit
 
     // For those who go through schedules: what is left of a limit's time, for one who is free from then on.
     Value ofTime(int limit, int from) const { return timeLeft[limit][from]; }
@@ -77,8 +79,6 @@ private:
     std::vector<Choice> chosen; // the cheapest for each task
     std::vector<int> endTimes;
 
-    void findLimits();
-    std::vector<Need> usesOf(const std::vector<Need>& crew) const; // of limits
     void fill();
     void fillOrders();
     void fillTask(int task);

@@ -90,7 +90,10 @@ public:
     Costs best = none;
     Value mostCost = 1000;
 
-    Costs solve() const {
+    // With one more task long after all others, so that steps of time would be too many for a small plan.
+    Costs solveLong() const { return solve(true); }
+
+    Costs solve(bool isLong = false) const {
         Core core;
         std::vector<Variable> asked;
         for (const Task& task : tasks) asked.push_back(core.newVariable(task.release, task.latest));
@@ -131,7 +134,12 @@ public:
             if (conveyor) onConveyor.push_back({start(i), start(i) + 1, core.constant(1)});
         }
         postNoOverlap(core, onConveyor);
+        const Variable later = core.newVariable(longAfter, longAfter + horizon), late = core.newVariable(0, horizon);
+        const interval::Task last{interval::term(later), interval::term(later) + 1, core.constant(1), noLiteral,
+                                  core.constant(1)};
+        core.addPrecedence(interval::term(later), -longAfter, interval::term(late));
         std::vector<interval::Task> together;
+        if (isLong) together.push_back(last);
         for (int i = 0; i < size(); ++i)
             if (tasks[i].isAlone)
                 stateDuration(core, posted[i]);
@@ -152,6 +160,7 @@ public:
                     core.addClause({atMost(choice(i), r - 1), atLeast(choice(i), r + 1), atMost(partner, r - 1),
                                     atLeast(partner, r + 1)});
             }
+            if (isLong) uses.push_back({last, interval::term(core.newVariable(1, resources)), 0});
             postPools(core, {everybody}, uses);
         }
         for (const auto& [first, second, lag] : orders) core.addPrecedence(start(first), lag, start(second));
@@ -221,6 +230,7 @@ public:
                 core.addPrecedence(-interval::term(gain), 0, interval::term(objectives[goal]));
                 sum = {{1, gain}};
             }
+            if (isLong) sum.push_back({1, late});
             for (const Part& part : goals[goal]) {
                 const interval::Task& task = posted[part.task];
                 if (part.cost == Cost::start && part.weight % 2 == 0 && variableOf(task.duration.side) != 0) {
@@ -245,7 +255,7 @@ public:
     }
 
 private:
-    static constexpr Value horizon = 9;
+    static constexpr Value horizon = 9, longAfter = 10'000;
     struct Task {
         Value duration, release, latest, firstChoice, lastChoice;
         Value amount = 1; // of the crew
@@ -381,6 +391,14 @@ void expectLeast(unsigned seed) {
 
 TEST(Costs, AreLeast) {
     for (unsigned seed = 1; seed <= 10'000; ++seed) expectLeast(seed);
+}
+
+TEST(Costs, AreLeastInLongPlans) {
+    for (unsigned seed = 1; seed <= 3000; ++seed) {
+        CostlyPlan plan(seed);
+        if (seed % 5 == 0) plan.mostCost = valueLimit;
+        EXPECT_EQ(plan.solveLong(), plan.best) << "seed " << seed;
+    }
 }
 
 // A machine does one task at a time, whatever each takes of something else meanwhile. Few models tell.

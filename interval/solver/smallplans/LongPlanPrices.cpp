@@ -1,0 +1,230 @@
+#include "interval/solver/smallplans/LongPlanPrices.h"
+#include <algorithm>
+#include <cmath>
+
+namespace interval {
+
+static constexpr int mostSteps = 300;
+
+LongPlanPrices::LongPlanPrices(const SmallPlan& plan)
+    : plan(plan),
+      length(plan.length / mostSteps + 1),
+      count(plan.length / length + 1),
+      limits(TimePrices::limitsOf(plan)),
+      tasks(plan.tasks.size() + plan.ends.size()) {
+    readOrders();
+    for (int i = 0; i < plan.size(); ++i)
+        for (const SmallPlan::Way& way : plan.tasks[i].ways) {
+            tasks[i].ways.push_back(wayOf(tasks[i], way.duration, way.bends));
+            tasks[i].ways.back().uses = TimePrices::usesOf(limits, plan.tasks[i].crews[way.crew]);
+        }
+    for (std::size_t i = 0; i < plan.ends.size(); ++i) {
+        Task& end = tasks[plan.size() + i];
+        end.ways.push_back(wayOf(end, 0, plan.ends[i].bends));
+    }
+    const Table none(count + 1);
+    prices = {std::vector<Table>(limits.size(), none), std::vector<Table>(orders.size(), none)};
+    best = direction = left = prices;
+    fill();
+    highest = total;
+}
+
+void LongPlanPrices::readOrders() {
+    const int size = plan.size();
+    const auto taskOf = [size](int time) { return time < 2 * size ? time / 2 : time - size; };
+    const auto isFinish = [size](int time) { return time < 2 * size && time == SmallPlan::finishOf(time / 2); };
+    for (const auto& [first, second, lag] : plan.orders) {
+        tasks[taskOf(first)].first.push_back(static_cast<int>(orders.size()));
+        tasks[taskOf(second)].second.push_back(static_cast<int>(orders.size()));
+        orders.push_back({taskOf(first), taskOf(second), isFinish(first), isFinish(second), lag});
+    }
+}
+
+LongPlanPrices::Place LongPlanPrices::placeOf(int time) const {
+    if (time <= 0) return {0, 0};
+    if (time >= count * length) return {count - 1, 1};
+    return {time / length, static_cast<double>(time % length) / length};
+}
+
+// So long after its start, the second may come.
+int LongPlanPrices::pushOf(int order, int duration) const {
+    return orders[order].lag + (orders[order].fromFinish ? duration : 0);
+}
+
+LongPlanPrices::Way LongPlanPrices::wayOf(const Task& task, int duration,
+                                          const std::vector<SmallPlan::Bend>& bends) const {
+    std::vector<int> shifts{0, duration}, starts;
+    for (const int order : task.first) shifts.push_back(pushOf(order, duration));
+    for (const int shift : shifts)
+        for (int step = 0; step <= count; ++step) starts.push_back(step * length - shift);
+    std::erase_if(starts, [&](int start) { return start < bends.front().start || start > bends.back().start; });
+    for (const SmallPlan::Bend& bend : bends) starts.push_back(bend.start);
+    std::sort(starts.begin(), starts.end());
+    starts.erase(std::unique(starts.begin(), starts.end()), starts.end());
+    Way way{duration, {}, &bends, {}, {}, Table(count + 1), Table(count + 1)};
+    for (const int start : starts)
+        way.points.push_back(
+            {start, static_cast<double>(SmallPlan::costAt(bends, start)), placeOf(start), placeOf(start + duration)});
+    for (const int order : task.first) {
+        way.pushes.emplace_back();
+        for (const int start : starts) way.pushes.back().push_back(placeOf(start + pushOf(order, duration)));
+    }
+    return way;
+}
+
+// ---- the sum
+
+// At each moment, the second of an order pays if it has come, and the first gets as much if it has been for long
+// enough.
+void LongPlanPrices::fillTables(const Task& task, Way& way) const {
+    for (int step = 0; step <= count; ++step) {
+        double time = 0;
+        for (const auto& [limit, people] : way.uses) time += people * left.time[limit][step];
+        way.begin[step] = time;
+        way.end[step] = -time;
+    }
+    for (const int order : task.second) {
+        Table& own = orders[order].toFinish ? way.end : way.begin;
+        for (int step = 0; step <= count; ++step) own[step] += left.orders[order][step];
+    }
+}
+
+double LongPlanPrices::of(const Task& task, const Way& way, int point) const {
+    const Point& own = way.points[point];
+    double sum = own.cost + at(way.begin, own.begin) + at(way.end, own.end);
+    for (std::size_t i = 0; i < task.first.size(); ++i) sum -= at(left.orders[task.first[i]], way.pushes[i][point]);
+    return sum;
+}
+
+double LongPlanPrices::of(int number, int way, int start) const {
+    const Task& task = tasks[number];
+    const Way& own = task.ways[way];
+    double sum = static_cast<double>(SmallPlan::costAt(*own.bends, start)) + at(own.begin, placeOf(start)) +
+                 at(own.end, placeOf(start + own.duration));
+    for (const int order : task.first) sum -= at(left.orders[order], placeOf(start + pushOf(order, own.duration)));
+    return sum;
+}
+
+void LongPlanPrices::fill() {
+    const auto addUp = [this](const std::vector<Table>& all, std::vector<Table>& sums) {
+        for (std::size_t i = 0; i < all.size(); ++i)
+            for (int step = count; step-- > 0;) sums[i][step] = sums[i][step + 1] + all[i][step];
+    };
+    addUp(prices.time, left.time);
+    addUp(prices.orders, left.orders);
+    total = 0;
+    for (std::size_t i = 0; i < limits.size(); ++i) total -= limits[i].count() * left.time[i][0];
+    for (Task& task : tasks) {
+        task.least = HUGE_VAL;
+        for (int way = 0; way < static_cast<int>(task.ways.size()); ++way) {
+            Way& own = task.ways[way];
+            fillTables(task, own);
+            for (int point = 0; point < static_cast<int>(own.points.size()); ++point) {
+                const double cost = of(task, own, point);
+                if (cost >= task.least) continue;
+                task.least = cost;
+                task.way = way;
+                task.point = point;
+            }
+        }
+        total += task.least;
+    }
+}
+
+int LongPlanPrices::chosenStart(int number) const {
+    const Task& task = tasks[number];
+    return task.ways[task.way].points[task.point].start;
+}
+
+// Between two points the cost is a straight line: the next step's first one counts, too.
+std::vector<double> LongPlanPrices::leastBySteps(int number, int way) const {
+    const Task& task = tasks[number];
+    const std::vector<Point>& points = task.ways[way].points;
+    std::vector<double> least(count, HUGE_VAL);
+    for (int point = 0; point < static_cast<int>(points.size()); ++point) {
+        const double cost = of(task, task.ways[way], point);
+        const int start = points[point].start, step = std::min(start / length, count - 1);
+        least[step] = std::min(least[step], cost);
+        if (start % length == 0 && point > 0) least[step - 1] = std::min(least[step - 1], cost);
+    }
+    return least;
+}
+
+// ---- better prices
+
+// By how much the cheapest starts break each rule, step by step.
+LongPlanPrices::Prices LongPlanPrices::broken() const {
+    Prices all{std::vector<Table>(limits.size(), Table(count + 1)),
+               std::vector<Table>(orders.size(), Table(count + 1))};
+    const auto addFrom = [this](Table& table, Place from, double amount) {
+        table[from.step] += amount * (1 - from.part);
+        for (int step = from.step + 1; step < count; ++step) table[step] += amount;
+    };
+    for (std::size_t i = 0; i < limits.size(); ++i) addFrom(all.time[i], {0, 0}, -limits[i].count());
+    for (const Task& task : tasks) {
+        const Way& way = task.ways[task.way];
+        const Point& point = way.points[task.point];
+        for (const auto& [limit, people] : way.uses) {
+            addFrom(all.time[limit], point.begin, people);
+            addFrom(all.time[limit], point.end, -people);
+        }
+        for (const int order : task.second)
+            addFrom(all.orders[order], orders[order].toFinish ? point.end : point.begin, 1);
+        for (std::size_t i = 0; i < task.first.size(); ++i)
+            addFrom(all.orders[task.first[i]], way.pushes[i][task.point], -1);
+    }
+    return all;
+}
+
+// As TimePrices does it.
+bool LongPlanPrices::improve(double towards, long& work) {
+    constexpr int patient = 10;
+    constexpr double memory = 0.8, shortest = 0.02, noticeable = 0.005;
+    if (stride < shortest || highest >= towards) return false;
+    double square = 0, squareOfBroken = 0;
+    const auto forAll = [this](const Prices& other, const auto& action) {
+        for (std::size_t i = 0; i < limits.size(); ++i)
+            for (int step = 0; step < count; ++step)
+                action(prices.time[i][step], direction.time[i][step], other.time[i][step]);
+        for (std::size_t i = 0; i < orders.size(); ++i)
+            for (int step = 0; step < count; ++step)
+                action(prices.orders[i][step], direction.orders[i][step], other.orders[i][step]);
+    };
+    const Prices wrong = broken();
+    forAll(wrong, [&](double price, double& own, double amount) {
+        own = amount + memory * own;
+        if (price == 0) {
+            own = std::max(own, 0.0);
+            amount = std::max(amount, 0.0);
+        }
+        square += own * own;
+        squareOfBroken += amount * amount;
+    });
+    constexpr double nothing = 1e-9;
+    if (squareOfBroken < nothing) {
+        stride = 0;
+        return false;
+    }
+    const double far = stride * (towards + 1 - total) / std::max(square, squareOfBroken);
+    forAll(wrong, [far](double& price, double own, double) { price = std::max(0.0, price + far * own); });
+    fill();
+    for (const Task& task : tasks)
+        for (const Way& way : task.ways) work -= static_cast<long>(way.points.size() * (1 + task.first.size()) / 2);
+    vain = total - highest > noticeable * (towards - highest) ? 0 : vain + 1;
+    if (total > highest) {
+        highest = total;
+        best = prices;
+    }
+    if (vain > patient) {
+        stride /= 2;
+        vain = 0;
+    }
+    return true;
+}
+
+void LongPlanPrices::takeBest() {
+    prices = best;
+    fill();
+}
+
+} // namespace interval
