@@ -1,6 +1,8 @@
 #include "scheduler/engine/plan/PlanRepair.h"
 
 #include <algorithm>
+#include <numeric>
+#include <tuple>
 
 namespace {
 
@@ -22,24 +24,17 @@ PlanRepair::PlanRepair(const ProjectPlan& plan, std::function<bool()> stops)
 
 // ---- a schedule to begin with
 
-// Whoever has to begin first comes first. Everything later gives way then, as none of it has a place yet.
-bool PlanRepair::Begin() {
-    if (!Clear(ProjectPlan::never)) return false;
-    std::vector<Time> latest;
-    for (int b = 0; b < int(plan_.blocks.size()); ++b) latest.push_back(schedule_.Latest(b));
-    SetOpen(FindOpen(latest));
-    return true;
-}
-
 bool PlanRepair::Take(const Schedule& schedule, Time aim) {
     if (!Clear(aim)) return false;
     choices_ = schedule.choices;
-    std::vector<int> late;
+    open_.clear();
     follows_ = true;
     for (const int item : FindOpen(schedule.starts))
-        if (!Follow(item, schedule.starts[ItemAt(item).first])) late.push_back(item);
+        if (!Follow(item, schedule.starts[ItemAt(item).first])) open_.push_back(item);
     follows_ = false;
-    SetOpen(std::move(late));
+    std::sort(open_.begin(), open_.end(), [this](int a, int b) { return ranks_[a] > ranks_[b]; });
+    fewest_ = open_.size();
+    fewestAt_ = steps_;
     return schedule_.Renew();
 }
 
@@ -52,7 +47,23 @@ bool PlanRepair::Clear(Time aim) {
     weights_.clear();
     prices_.clear();
     for (int i = 0; i < int(schedule_.Items().size()); ++i) Weigh(i);
+    Rank();
     return true;
+}
+
+// By their latest starts. What can only be far apart for so long comes together.
+void PlanRepair::Rank() {
+    std::vector<Time> first(plan_.knots.size(), ProjectPlan::never);
+    const auto latest = [this](int item) { return schedule_.Latest(ItemAt(item).first); };
+    const auto knot = [this](int item) { return plan_.blocks[ItemAt(item).first].knot; };
+    std::vector<int> order(schedule_.Items().size());
+    std::iota(order.begin(), order.end(), 0);
+    for (const int i : order)
+        if (knot(i) >= 0) first[knot(i)] = std::min(first[knot(i)], latest(i));
+    const auto key = [&](int i) { return std::tuple(knot(i) < 0 ? latest(i) : first[knot(i)], knot(i), latest(i), i); };
+    std::sort(order.begin(), order.end(), [&](int a, int b) { return key(a) < key(b); });
+    ranks_.resize(order.size());
+    for (std::size_t i = 0; i < order.size(); ++i) ranks_[order[i]] = int(i);
 }
 
 // All that has no place, in the order of these starts.
@@ -63,14 +74,6 @@ std::vector<int> PlanRepair::FindOpen(const std::vector<Time>& starts) const {
     std::stable_sort(open.begin(), open.end(),
                      [&](int a, int b) { return starts[ItemAt(a).first] < starts[ItemAt(b).first]; });
     return open;
-}
-
-// The first one comes next.
-void PlanRepair::SetOpen(std::vector<int> items) {
-    std::reverse(items.begin(), items.end());
-    open_ = std::move(items);
-    fewest_ = open_.size();
-    fewestAt_ = steps_;
 }
 
 // Who takes long and has little room is hard to place: beside the length, and whatever times are counted in.
@@ -123,12 +126,31 @@ bool PlanRepair::GoOn(long work) {
     return open_.empty();
 }
 
-// Where nothing has come of it for long, other items are placed before the next one, and change what is around it.
+// It loses its place, and has to find another one.
+void PlanRepair::Open(int item) {
+    schedule_.TakeOut(item);
+    auto next = open_.end();
+    while (next != open_.begin() && ranks_[next[-1]] < ranks_[item]) --next;
+    open_.insert(next, item);
+}
+
+// Some others are placed before it, and change what is around it.
+void PlanRepair::Postpone(int item) {
+    constexpr std::size_t others = 50;
+    open_.insert(open_.end() - std::ptrdiff_t(std::min(others, open_.size())), item);
+}
+
+// Where nothing has come of it for long.
 void PlanRepair::LetOthersFirst() {
     constexpr int patience = 2000;
-    if (open_.size() >= fewest_ && steps_ - fewestAt_ < patience) return;
-    if (open_.size() >= fewest_) std::rotate(open_.begin(), open_.end() - 1, open_.end());
-    fewest_ = std::min(fewest_, open_.size());
+    if (open_.size() < fewest_) {
+        fewest_ = open_.size();
+    } else {
+        if (steps_ - fewestAt_ < patience) return;
+        const int item = open_.back();
+        open_.pop_back();
+        Postpone(item);
+    }
     fewestAt_ = steps_;
 }
 
@@ -141,18 +163,14 @@ void PlanRepair::PlaceNext() {
     const bool hasRoom = TryBetweenNeighbours(item);
     for (int left = hasRoom ? 1 : many; left > 0 && best_.cost > 0; --left) Try(item, AnyStart(item));
     if (best_.cost > 0) ++prices_[item];
-    if (best_.cost >= impossible || !MakeRoom()) open_.insert(open_.begin(), item);
+    if (best_.cost >= impossible || !MakeRoom()) Postpone(item);
     schedule_.SettleLate();
 }
 
 // The item goes to the best place, and whoever can't be in time then, or keeps others from it, is open.
 bool PlanRepair::MakeRoom() {
     constexpr int mostOut = 5;
-    const auto open = [this](int item) {
-        schedule_.TakeOut(item);
-        open_.push_back(item);
-    };
-    std::for_each(best_.out.begin(), best_.out.end(), open);
+    for (const int item : best_.out) Open(item);
     schedule_.Put(best_);
     for (int out = 0; !schedule_.Settle(); ++out) {
         const int reason = out < mostOut ? CheapestReason() : -1;
@@ -161,7 +179,7 @@ bool PlanRepair::MakeRoom() {
             ++prices_[best_.item];
             return false;
         }
-        open(reason);
+        Open(reason);
         if (out == 0 && best_.cost == 0) ++prices_[best_.item]; // it only seemed to fit
     }
     return true;
@@ -180,7 +198,7 @@ int PlanRepair::CheapestReason() const {
 // leave it no room, or nobody has to do it.
 bool PlanRepair::TryBetweenNeighbours(int number) {
     const PartialSchedule::Item& item = ItemAt(number);
-    Range range = WidestRange(item);
+    Range& range = between_ = WidestRange(item);
     schedule_.ForEachBefore(item.first, [&](int before, Time lag, int) {
         range.first = std::max(range.first, schedule_.Early(before) + lag);
     });
@@ -204,9 +222,19 @@ bool PlanRepair::TryBetweenNeighbours(int number) {
     return true;
 }
 
+// Mostly near its neighbours, if these leave it no room: then fewer of them have to go.
+PlanRepair::Range PlanRepair::AnyRange(const PartialSchedule::Item& item) {
+    constexpr double farthest = 4; // in lengths of the item
+    const Range widest = WidestRange(item);
+    if (between_.first <= between_.last || Below(5) == 0) return widest;
+    const Time away = Time(farthest * double(plan_.blocks[item.first].length) * Below(1000) / 1000);
+    return {std::clamp(between_.last - away, widest.first, widest.last),
+            std::clamp(between_.first + away, widest.first, widest.last)};
+}
+
 PlanRepair::Time PlanRepair::AnyStart(int number) {
     const PartialSchedule::Item& item = ItemAt(number);
-    const Range range = WidestRange(item);
+    const Range range = AnyRange(item);
     if (range.first >= range.last || Below(20) == 0) return Below(2) ? range.first : range.last;
     if (!item.takers.empty() && (item.uses.empty() || Below(4) == 0)) {
         const PartialSchedule::Taker& taker = schedule_.Takers()[item.takers[Below(int(item.takers.size()))]];

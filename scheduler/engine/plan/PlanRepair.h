@@ -6,8 +6,11 @@
 // Mends a schedule in which some blocks come too late, and leaves the rest as it is.
 //
 // Whatever is too late is taken out, and put back one after the other: where it fits, or else where it costs least to
-// make room for it. Those who make room are put back next. Whoever was hard to place costs more each time, and all
-// costs waver, and so the search leaves its circles. This is known as guided ejection search.
+// make room for it. Whoever was hard to place costs more each time, and all costs waver, and so the search leaves its
+// circles. This is known as guided ejection search.
+//
+// Whoever has to begin first is put back first, also of those who made room. So nobody who has time fills the gaps that
+// others can't do without.
 class PlanRepair {
 public:
     using Time = ProjectPlan::Time;
@@ -15,10 +18,8 @@ public:
 
     PlanRepair(const ProjectPlan& plan, std::function<bool()> stops);
 
-    bool Begin();                                          // with nothing placed; false: the plan contradicts itself
     bool Take(const Schedule& schedule, Time aim);         // so that it ends by then; false: it can't
     bool GoOn(long work);                                  // true: all is in time
-    std::size_t CountOpen() const { return open_.size(); } // items that are still to be placed
     Schedule Result() const;                               // starts and choices
     long Work() const { return work_ + schedule_.Work(); } // done so far, in units of some 10 nanoseconds
 
@@ -45,6 +46,7 @@ private:
     PartialSchedule schedule_;
     std::vector<double> weights_, prices_; // of taking items out
     std::vector<double> moods_;            // factors for them
+    std::vector<int> ranks_;               // of items: in which order they are placed
     std::vector<int> open_;                // items to be placed, the next one last
     std::size_t fewest_ = 0;               // that were open
     long fewestAt_ = 0;                    // in steps
@@ -54,6 +56,7 @@ private:
     long steps_ = 0;
     std::minstd_rand random_{1};
     Place place_, best_;     // for the next item: one that is tried, and the cheapest
+    Range between_{0, 0};    // its neighbours in the plan: where it can start if they stay
     std::size_t beside_ = 0; // whose turns the start was chosen: a place in the group
     int passedOn_ = 0;       // how often blocks that nobody works on passed on what the tried one wants
     std::vector<Candidate> candidates_;
@@ -66,12 +69,14 @@ private:
     }
     int CheapestReason() const;
     void Weigh(int item);
+    void Rank();
     bool Clear(Time aim);
     std::vector<int> FindOpen(const std::vector<Time>& starts) const;
-    void SetOpen(std::vector<int> items);
     bool Follow(int item, Time start);
 
+    void Open(int item);
     void LetOthersFirst();
+    void Postpone(int item);
     void PlaceNext();
     bool MakeRoom();
     bool TryBetweenNeighbours(int item);
@@ -84,6 +89,7 @@ private:
     bool PassesOn();
     void BeginBy(int block, Time latest, int depth = 0);
     void WaitUntil(int block, Time earliest, int depth = 0);
+    Range AnyRange(const PartialSchedule::Item& item);
     Range WidestRange(const PartialSchedule::Item& item) const {
         return {plan_.blocks[item.first].earliest, schedule_.Latest(item.first)};
     }

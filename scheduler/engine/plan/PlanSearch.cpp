@@ -57,8 +57,11 @@ bool PlanSearch::Improve(long work, Time aim) {
 // Breeds or mends: whoever had a gain goes on, and else they share the time.
 void PlanSearch::TakeTurn() {
     // Mending finds schedules soonest, but what parents hold is mended slowly.
-    const double share = !plan_.holds.empty() ? 0.125 : HasSchedule() ? 1 : 10;
-    const bool mends = repair_ && (!HasSchedule() || plan_.losses.empty()) && double(mended_) <= share * double(bred_);
+    const bool isSoonest = !HasSchedule() && plan_.holds.empty();
+    const double share = !plan_.holds.empty() ? 0.125 : isSoonest ? 10 : 1;
+    const double first = isSoonest ? 5000 * double(plan_.blocks.size()) : 0;
+    const bool mends =
+        repair_ && (!HasSchedule() || plan_.losses.empty()) && double(mended_) <= first + share * double(bred_);
     const long work = Work();
     const auto before = Value();
     if (mends)
@@ -390,16 +393,12 @@ bool PlanSearch::TakeToMend() {
     return true;
 }
 
-// One that leaves as much time as can be before each block. When much of the first one is too early all the same, it is
-// easier to begin with nothing.
+// One that leaves as much time as can be before each block.
 bool PlanSearch::TakeLate() {
-    constexpr std::size_t much = 50; // one of so many blocks
     const bool isFirst = longer_ == 1 || population_.empty();
-    const bool isTaken = list_.RunLate(isFirst ? StartsFor(ProjectPlan::never) : AnyParent().starts,
-                                       isFirst ? Preference::ownWork : AnyPreference()) &&
-                         repair_->Take(list_.Result(), ProjectPlan::never);
-    if (!isFirst || !plan_.holds.empty()) return isTaken;
-    return (isTaken && repair_->CountOpen() * much <= plan_.blocks.size()) || repair_->Begin();
+    return list_.RunLate(isFirst ? StartsFor(ProjectPlan::never) : AnyParent().starts,
+                         isFirst ? Preference::ownWork : AnyPreference()) &&
+           repair_->Take(list_.Result(), ProjectPlan::never);
 }
 
 void PlanSearch::Breed() {
