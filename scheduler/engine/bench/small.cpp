@@ -396,7 +396,8 @@ private:
         cost.SetValue(0, s.GetIntBound());
         costs_.push_back(&cost);
         text_ += name + " = 0";
-        for (const Job& job : jobs_) text_ += " + " + std::to_string(pick(1, 5)) + " * " + costOf(job);
+        for (const Job& job : jobs_)
+            text_ += " + " + (has(latest) ? "" : std::to_string(pick(1, 5)) + " * ") + costOf(job);
         for (const std::string& mode : modes_) text_ += " + " + std::to_string(pick(1, 5) * unit_) + " * " + mode;
         text_ += ";\n";
         if (!has(latest)) {
