@@ -349,20 +349,15 @@ void Rules::requireZero(WholeSum sum, Literal condition) {
 // A single part.
 void Rules::requireBound(RealTerms sum, RealSum::Relation relation, Literal condition) {
     using enum RealSum::Relation;
-    RealTerms opposite = sum;
-    opposite.negate();
     if (relation == below) {
-        allowRounding(opposite, atMost);
-        const Literal notBelow = boundLiteral(opposite.parts[0], opposite.constant);
-        formulas.settleZero(opposite, notBelow);
-        return truths.require(~notBelow, condition);
+        sum.negate();
+        return truths.require(~atMostZero(std::move(sum), noLiteral), condition);
     }
     allowRounding(sum, relation);
     truths.require(boundLiteral(sum.parts[0], sum.constant), condition);
     if (relation != equal) return;
-    opposite = sum;
-    opposite.negate();
-    truths.require(boundLiteral(opposite.parts[0], opposite.constant), condition);
+    sum.negate();
+    truths.require(boundLiteral(sum.parts[0], sum.constant), condition);
 }
 
 // Cells are ordered as the numbers in them: for x - y that is all, but for x < y.
