@@ -190,7 +190,8 @@ int ProjectTime::dateToWorkingTime(const QDateTime& date, bool isStart) const {
     const qint64 seconds = origin.secsTo(date);
     if (!usesCalendar()) return bounded(seconds / projectUnitSeconds());
     if (usage_.unit < tuDay) {
-        const auto working = calendar_->countWorkingSeconds(origin, seconds);
+        const bool isMidnight = !isStart && date.time() == timeOfDay(endOfDay); // no field shows 24:00
+        const auto working = calendar_->countWorkingSeconds(origin, seconds + (isMidnight ? 60 : 0));
         const qint64 unit = projectUnitSeconds(), rest = isStart ? unit - 1 : 0;
         return working ? bounded((*working + rest) / unit) : getIntInf();
     }
@@ -270,8 +271,9 @@ QString ProjectTime::getDateTimePattern() const {
     QString pattern = getDatePattern();
     if (usage_.unit >= tuDay) return pattern;
     const QChar separator = dateStyle().timeSeparator;
-    pattern +=
-        QStringLiteral(" HH") + separator + (getChartUnit() == tuHour ? QStringLiteral("'00'") : QStringLiteral("mm"));
+    const bool endsLate = usesCalendar() && calendar_->workingHours.back().to == endOfDay; // at 23:59
+    const bool hasFullHours = getChartUnit() == tuHour && !endsLate;
+    pattern += QStringLiteral(" HH") + separator + (hasFullHours ? QStringLiteral("'00'") : QStringLiteral("mm"));
     return usage_.unit == tuSecond ? pattern + separator + QStringLiteral("ss") : pattern;
 }
 

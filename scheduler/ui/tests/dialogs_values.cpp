@@ -170,6 +170,16 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
         EXPECT_EQ(Times(finish.lo, finish.hi), after);
     }
 
+    // Until midnight, if people work so long.
+    calendar.workingHours = {{8 * 60, endOfDay}};
+    ASSERT_TRUE(calendar.OnSaveDocument(file("late.cld")));
+    session.setCalendarUsage({true, file("late.cld"), monday, tuHour, 5});
+    job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, infinity}));
+    withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
+               [&](QDialog&) { press(later.left(10) + "\t\r"); });
+    EXPECT_EQ(job.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 32);
+    session.setCalendarUsage({true, file("office.cld"), monday, tuHour, 5});
+
     // So it is for who goes there by the label's letter and types at once.
     job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, infinity}));
     withDialog([&] { return runStructProperties(job, session, nullptr, -1, false); },
