@@ -62,6 +62,7 @@ public:
     // The register. What is made between the beginning of PreGenerate and the end of PostGenerate goes with the next
     // one.
     unsigned Register(QXEObject* object); // answers its number
+    QXEObject* Find(unsigned id) const { return id - 1 < objects_.size() ? objects_[id - 1] : nullptr; }
     void Deregister(unsigned id) {
         objects_[id - 1] = nullptr;
         NoteChange();

@@ -86,15 +86,28 @@ unsigned PDConstraint::Node(unsigned model, const PDTerm& term, const std::vecto
         return none ? none : nodes.truth(true);
     }
     case PDTerm::consumption:
-    case PDTerm::consumptionPerTime: {
-        const unsigned amount = term.quantityUsage->AmountNode(model, term.kind == PDTerm::consumptionPerTime);
-        const unsigned used = term.quantityUsage->UsedNode(model);
-        return used ? nodes.apply(op_times, used, amount) : amount;
-    }
+    case PDTerm::consumptionPerTime:
+        return ConsumptionNode(model, term);
     case PDTerm::operation:
         break;
     }
     const unsigned a = built[std::size_t(term.a)];
     return term.b < 0 ? uir_create_unary_op(model, term.code, a)
                       : nodes.apply(term.code, a, built[std::size_t(term.b)]);
+}
+
+// Of usages that generation makes, too. Who was deleted takes nothing.
+unsigned PDConstraint::ConsumptionNode(unsigned model, const PDTerm& term) const {
+    const Nodes nodes{model};
+    const auto* job = dynamic_cast<QXEJob*>(GetScheduler()->Find(unsigned(term.a)));
+    const auto* stock = dynamic_cast<QXEQuantityResource*>(GetScheduler()->Find(unsigned(term.b)));
+    const bool perTime = term.kind == PDTerm::consumptionPerTime;
+    unsigned sum = 0;
+    if (job && stock)
+        for (const QXEQuantityResourceUsage* usage : stock->GetUsages()) {
+            if (usage->GetJob() != job || (perTime && usage->GetType() != consumedPerTime)) continue;
+            const unsigned amount = usage->AmountNode(model, perTime), used = usage->UsedNode(model);
+            sum = nodes.join(op_plus, sum, used ? nodes.apply(op_times, used, amount) : amount);
+        }
+    return sum ? sum : nodes.number(0);
 }

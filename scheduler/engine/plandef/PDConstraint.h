@@ -6,7 +6,6 @@
 #include <memory>
 
 class QXEPoolUsage;
-class QXEQuantityResourceUsage;
 
 // One value in the statements of a text: a number, a variable, or an operation on values that stand before it.
 struct PDTerm {
@@ -18,7 +17,7 @@ struct PDTerm {
         declared,    // the text's own, by its place `a`
         chosen,      // whether the usage has the resource at the place `a` of its pool
         idle,        // whether the usage has no resource at all
-        consumption, // in all
+        consumption, // in all, of the job `a` from the stock `b`, by their numbers: who uses what is only known then
         consumptionPerTime,
         operation,
     };
@@ -29,7 +28,6 @@ struct PDTerm {
         double number;
         QXEVariable* variableObject;
         QXEPoolUsage* poolUsage;
-        QXEQuantityResourceUsage* quantityUsage;
     };
 
     explicit PDTerm(Kind kind, int a = -1) : kind(kind), a(a), number(0) {}
@@ -68,4 +66,5 @@ private:
     std::vector<QXEVariable*> variables_;
 
     unsigned Node(unsigned model, const PDTerm& term, const std::vector<unsigned>& nodes) const;
+    unsigned ConsumptionNode(unsigned model, const PDTerm& term) const;
 };

@@ -350,9 +350,12 @@ int PDExpansion::builtIn(const PDStep& step) {
     case pbDemand:
         return demand(object<QXEJob>(first), object<QXEDiscreteResource>(second));
     case pbConsumption:
-    case pbConsumptionPerTime:
-        return consumption(object<QXEJob>(first), object<QXEQuantityResource>(second),
-                           step.code == pbConsumptionPerTime);
+    case pbConsumptionPerTime: {
+        const auto kind = step.code == pbConsumption ? PDTerm::consumption : PDTerm::consumptionPerTime;
+        PDTerm taken(kind, int(object<QXEJob>(first).GetId()));
+        taken.b = int(object<QXEQuantityResource>(second).GetId());
+        return term(taken);
+    }
     case pbEq:
         return truth(first.object == second.object);
     case pbHasResource:
@@ -386,17 +389,6 @@ int PDExpansion::demand(const QXEJob& job, const QXEDiscreteResource& resource) 
         if (usage->GetJob() != &job) continue;
         PDTerm amount(PDTerm::variable);
         amount.variableObject = usage->GetAmount();
-        sum = join(op_plus, sum, term(amount));
-    }
-    return sum < 0 ? whole(0) : sum;
-}
-
-int PDExpansion::consumption(const QXEJob& job, const QXEQuantityResource& stock, bool perTime) {
-    int sum = -1;
-    for (QXEQuantityResourceUsage* usage : stock.GetUsages()) {
-        if (usage->GetJob() != &job || (perTime && usage->GetType() != consumedPerTime)) continue;
-        PDTerm amount(perTime ? PDTerm::consumptionPerTime : PDTerm::consumption);
-        amount.quantityUsage = usage;
         sum = join(op_plus, sum, term(amount));
     }
     return sum < 0 ? whole(0) : sum;

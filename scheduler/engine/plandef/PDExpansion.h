@@ -114,7 +114,6 @@ private:
     void finish();
     int builtIn(const PDStep& step);
     int demand(const QXEJob& job, const QXEDiscreteResource& resource);
-    int consumption(const QXEJob& job, const QXEQuantityResource& stock, bool perTime);
     int isChosen(const QXEJob& job, const QXEResource& resource, const QXEResourcePool* pool);
     template <class Object>
     const Object& object(const Value& value) const;

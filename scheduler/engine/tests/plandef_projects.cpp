@@ -454,6 +454,29 @@ TEST(PlandefProjects, AJobMayLastLongerToBeginItsPhase) {
     EXPECT_EQ(p.solutions({&cost}), std::vector<std::vector<int>>{{5}});
 }
 
+// What a chosen machine takes from a stock is made by the generation, and goes with the next one.
+TEST(PlandefProjects, ATextKnowsWhatIsConsumedWheneverItIsRead) {
+    for (const bool isReadBefore : {true, false}) {
+        NamedProject p(3);
+        IQXEQuantityResource& fuel = p.object<IQXEQuantityResource>("Fuel", (IQXEQuantityResourceClass*)nullptr);
+        fuel.SetInitialQuantityValue(100, 100);
+        IQXEResource &old = p.resource("Old"), &modern = p.resource("Modern");
+        old.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &fuel, 2, 2, consumedPerTime, &p.s));
+        modern.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &fuel, 1, 1, consumedPerTime, &p.s));
+        IQXEJob& job = p.job("Drive", 3);
+        job.QXIAttachPool(&p.pool("Machines", {&old, &modern}), 1, true, true, "", nullptr);
+        IQXEBoolVariable& isOld = p.boolean("isOld");
+        const auto read = [&] { EXPECT_EQ(p.read("Consumption(Drive, Fuel) <= 3;").code, 0); };
+        if (isReadBefore) read();
+        p.s.PreGenerate();
+        EXPECT_TRUE(p.calculate());
+        if (!isReadBefore) read();
+        p.s.PreGenerate();
+        EXPECT_EQ(p.read("isOld = IsAssigned(Drive, Old);").code, 0);
+        EXPECT_EQ(p.solutions({&isOld}), std::vector<std::vector<int>>{{0}});
+    }
+}
+
 TEST(PlandefProjects, WhatHasNoEndIsNotLookedForLong) {
     NamedProject p(10);
     IQXERealVariable& open = IQXERealVariable::create("open", &p.s);
