@@ -939,6 +939,18 @@ TEST_F(Multiview, APlanWithItsEndFarAwayCanBePrinted) {
     chart().OnPrint(painter, printer, 1);
 }
 
+TEST_F(Multiview, LongerPlansTakeNoFewerPages) {
+    QPrinter printer;
+    printer.setOutputFileName(file("plan.pdf"));
+    printer.setResolution(1200);
+    for (int end = 10, before = 1; end < 300; ++end) {
+        project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(end)));
+        const int pages = chart().GetPageCount(printer);
+        EXPECT_GE(pages, before) << "an hour alone on a page, until " << end;
+        before = pages;
+    }
+}
+
 TEST_F(Multiview, AfterPrintingAWideChartScrollsNoFurther) {
     project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(350)));
     settle();

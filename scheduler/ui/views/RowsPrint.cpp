@@ -64,7 +64,8 @@ void RowsPrint::divide(double pageWidth, double pageHeight, double onScreen) {
     while (scaleFor(pages) < smallest * onScreen && pages < mostInLine) ++pages;
     scale_ = std::min({scaleFor(pages), onScreen, pageWidth * (hasChart_ ? mostForTable : 1) / table});
 
-    width_ = int(pageWidth / scale_);
+    constexpr double rounding = 1e-6; // which would leave one cell for a page of its own
+    width_ = int(pageWidth / scale_ + rounding);
     if (hasChart_) {
         firstCells_ = (width_ - table) / cell;
         nextCells_ = std::max((width_ - names) / cell, 1);
