@@ -23,15 +23,13 @@ int monthOf(const QString& word) {
     return 0;
 }
 
-// What people write beside the numbers of a date, apart from what the language itself puts there
-bool isUsualWord(const QString& word) {
-    static const QRegularExpression usual(QStringLiteral("^(?:at|of|st|nd|rd|th|t|z|h|uhr|m|[ap]m?)$"),
+// What people write right beside a number, apart from what the language itself puts there: "5th", "17h", "T10:30"
+bool isUsualBesideNumbers(const QString& word) {
+    static const QRegularExpression usual(QStringLiteral("^(?:st|nd|rd|th|er|e|\u00BA|\u00AA|t|z|h|uhr|m|[ap]m?)$"),
                                           QRegularExpression::CaseInsensitiveOption);
     const QLocale locale;
-    for (int day = 1; day <= 7; ++day) {
-        const QString name = locale.dayName(day, QLocale::ShortFormat).remove('.');
-        if (word.contains(name, Qt::CaseInsensitive) || word.contains(locale.dayName(day))) return true;
-    }
+    for (int day = 1; day <= 7; ++day)
+        if (word.contains(locale.dayName(day))) return true;
     return usual.match(word).hasMatch() || locale.dateFormat(QLocale::LongFormat).contains(word, Qt::CaseInsensitive);
 }
 
@@ -145,10 +143,14 @@ std::vector<Part> DateForm::orderOf(const QStringList& numbers, bool isMonthName
     return order;
 }
 
-// A month may be named; a weekday and the like say nothing, and other words are slips, as in "1O:30". Without any time
-// that of the other date holds.
+// A month may be named; other words, as a weekday, say nothing, but not in a number: "1O:30" is a slip. Without any
+// time that of the other date holds.
 std::optional<QDateTime> DateForm::read(const QString& typed, const QDateTime& other) const {
     const QString text = withPlainDigits(typed);
+    const auto touchesDigit = [&](const Piece& piece) {
+        return (piece.start > 0 && text[piece.start - 1].isDigit()) ||
+               (piece.end < text.size() && text[piece.end].isDigit());
+    };
     QStringList numbers;
     int month = 0;
     for (const Piece& piece : piecesOf(text)) {
@@ -157,7 +159,7 @@ std::optional<QDateTime> DateForm::read(const QString& typed, const QDateTime& o
             numbers << word;
         else if (const int named = monthOf(word))
             month = named;
-        else if (!isUsualWord(word) && !pattern_.contains(word))
+        else if (touchesDigit(piece) && !isUsualBesideNumbers(word) && !pattern_.contains(word))
             return {};
     }
     if (numbers.isEmpty()) return {};

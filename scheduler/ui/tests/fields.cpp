@@ -219,6 +219,7 @@ TEST_F(Fields, TakeDatesInAnyUsualForm) {
         {"d MMMM", "29 February", plainDate({2024, 2, 29}, {8, 0})},
         {dated, "Thu 5th of June 2025 at 17h", plainDate({2025, 6, 5}, {17, 0})},
         {dated, "2025-06-05T10:30", plainDate({2025, 6, 5}, {10, 30})},
+        {dated, "am 5.6.2025 um 17 Uhr", plainDate({2025, 6, 5}, {17, 0})},
         {dated, "05.06.2025 1O:30", {}},
         {dated, "05.06.2025 10:30x", {}},
         {dated, "5 Jule 2025", {}},
