@@ -97,7 +97,7 @@ public:
         smallest_ = told_;
         searches_ = !isContradictory(told_); // otherwise narrowing the values shows it, which is faster
         Objects kept;
-        Objects found = blame(kept, true, dropStretches());
+        Objects found = blame(kept, true, dropStretches(sortByJobs()));
         if (!std::exchange(searches_, true)) found = blame(kept, true, found); // a search may need fewer to show it
         const EngineModel::Objects toBlame = isOver_ ? setOf(smallest_) : setOf(found);
         std::erase_if(told_, [&](const IQXObject* suspect) { return !toBlame.contains(suspect); });
@@ -119,31 +119,24 @@ private:
         suspects_ = setOf(told_);
     }
 
-    // Mostly a few jobs that stand together in the plan are to blame, and the constraints between them. So long
-    // stretches of it are dropped first, then ever shorter ones.
-    Objects dropStretches() {
-        constexpr std::size_t few = 50;
+    // As their jobs stand in the plan, after what all jobs share. Constraints stand beside the last of their jobs.
+    Objects sortByJobs() const {
         std::unordered_map<const IQXObject*, int> places;
         for (const IQXJob& job : session_.getProject().getJobs()) places.emplace(&job, int(places.size()) + 1);
-        const auto placeOf = [&](const IQXObject* suspect) { // 0 for what all jobs share
-            int place = 0;
-            const auto consider = [&](const IQXObject* object) {
-                if (const auto found = places.find(object); found != places.end())
-                    place = std::max(place, found->second);
-            };
-            consider(suspect);
+        for (const IQXObject* suspect : told_)
             if (const auto* statement = dynamic_cast<const IQXStatement*>(suspect))
-                for (const IQXArg& arg : statement->getArgs()) consider(arg.getObject());
-            return place;
-        };
-        std::vector<std::pair<int, const IQXObject*>> byPlace;
-        for (const IQXObject* suspect : told_) byPlace.emplace_back(placeOf(suspect), suspect);
-        std::stable_sort(byPlace.begin(), byPlace.end(),
-                         [](const auto& a, const auto& b) { return a.first < b.first; });
-        Objects left;
-        for (const auto& [place, suspect] : byPlace) left.push_back(suspect);
+                for (const IQXArg& arg : statement->getArgs())
+                    places[suspect] = std::max(places[suspect], places[arg.getObject()]);
+        Objects sorted = told_;
+        std::stable_sort(sorted.begin(), sorted.end(),
+                         [&](const IQXObject* a, const IQXObject* b) { return places[a] < places[b]; });
+        return sorted;
+    }
 
-        for (std::size_t length = left.size() / 2; length >= few; length /= 2)
+    // Mostly some jobs that stand together are to blame: long stretches beside them go at once, then ever shorter ones.
+    Objects dropStretches(Objects left) {
+        constexpr std::size_t shortest = 50;
+        for (std::size_t length = left.size() / 2; length >= shortest; length /= 2)
             for (std::size_t end = left.size(); end > 0;) {
                 const std::size_t begin = end - std::min(end, length);
                 Objects others(left.begin(), left.begin() + std::ptrdiff_t(begin));
