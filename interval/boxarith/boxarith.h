@@ -17,6 +17,8 @@ struct env {
     std::int32_t int_bound = 2147483646;
 };
 
+inline constexpr double first_infinite_real = 0x1p255; // from there on, numbers are not told apart
+
 struct int_ival {
     std::int32_t low;
     std::int32_t high;

@@ -1,4 +1,5 @@
 #include "interval/solver/core/reals.h"
+#include "interval/boxarith/boxarith.h"
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -8,7 +9,7 @@ namespace interval {
 
 namespace {
 constexpr double smallest = 0x1p-255;
-constexpr double infinite = 0x1p255;
+constexpr double infinite = boxarith::first_infinite_real;
 constexpr Value smallestBits = std::bit_cast<Value>(smallest);
 constexpr Value lastCell = 2 * (std::bit_cast<Value>(infinite) - smallestBits) + 1; // the gap below `infinite`
 

@@ -185,7 +185,7 @@ void PDCompiler::literal(const PDToken& token) {
         return push(ptInt, token);
     }
     double real = 0;
-    if (!readNumber(token, real)) refuse(pmeNumber, token);
+    if (!readNumber(token, real) || real >= boxarith::first_infinite_real) refuse(pmeNumber, token);
     step(PDStep::real, token).number = real;
     push(ptReal, token);
 }

@@ -220,6 +220,8 @@ TEST(PlandefProjects, WhatIsWrongIsToldAndChangesNothing) {
         {"x = 1;\nx = {1};", 10061, "=", nullptr},
         {"x = 1;\nx in <1..99999999999>;", 10000, "parse error", nullptr},
         {"x = 1;\nfor int i in <1..99999999999> all true;", 10022, "99999999999", nullptr},
+        {"x = 1;\nx <= 99999999999999999999999999999999999999999999999999999999999999999999999999999;", 10022, nullptr,
+         nullptr},
         {"x = 1;\nfor int i in <1..2000000000> sum i = x;", 10060, nullptr, nullptr},
         {"x = 1;\nfor int i in <1..100000> all for int j in <1..100000> all x > i * j;", 10060, nullptr, nullptr},
         {"x = 1;\nint constraint f(int a) { f = f(a + 1); }; x = f(1);", 10060, nullptr, nullptr},
@@ -485,6 +487,23 @@ TEST(PlandefProjects, WhatHasNoEndIsNotLookedForLong) {
     p.s.PreGenerate();
     ASSERT_TRUE(p.calculate());
     EXPECT_EQ(p.s.SkipToNextSolution(), ssFound);
+}
+
+TEST(PlandefProjects, ARealWithoutLowerEndIsNextToZero) {
+    for (const auto& [text, value] : {std::pair{"free = free;", 0.0}, {"free <= 5.0;", 0.0}, {"free <= -5.0;", -5.0}}) {
+        NamedProject p(3);
+        p.job("A", 1);
+        IQXERealVariable& free = IQXERealVariable::create("free", &p.s);
+        p.names["free"] = &free;
+        p.s.PreGenerate();
+        EXPECT_EQ(p.read(text).code, 0);
+        ASSERT_TRUE(p.calculate());
+        ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
+        p.s.GetCurrentSolution();
+        double low = 0, high = 0;
+        free.GetValue(low, high);
+        EXPECT_EQ(std::pair(low, high), std::pair(value, value)) << text;
+    }
 }
 
 TEST(PlandefProjects, LongWorkCanBeStopped) {
