@@ -422,6 +422,81 @@ TEST(Costs, AreLeastBetweenTheShortestAndTheLongestDuration) {
     }
 }
 
+// How long a phase takes is all that counts. It may lie anywhere, and tasks that don't belong to it before, behind or
+// between.
+TEST(Costs, AreLeastForTheLengthOfAPhase) {
+    constexpr int count = 4, plans = 400;
+    constexpr Value horizon = 12, farAway = 1000;
+    struct Order {
+        int first, second;
+        Value lag;
+    };
+    for (unsigned seed = 1; seed <= plans; ++seed) {
+        std::mt19937 random(seed);
+        const auto pick = [&](Value low, Value high) {
+            return std::uniform_int_distribution<Value>(low, high)(random);
+        };
+        std::array<Value, count> durations{}, releases{}, starts{};
+        std::array<bool, count> belongs{true, true};
+        for (int i = 0; i < count; ++i) {
+            durations[i] = pick(1, 2);
+            releases[i] = pick(0, 1) * pick(0, 3);
+            belongs[i] = belongs[i] || pick(0, 1);
+        }
+        std::vector<Order> orders;
+        for (Value i = pick(2, 5); i > 0; --i) {
+            const int first = static_cast<int>(pick(0, count - 1)), second = static_cast<int>(pick(0, count - 1));
+            if (first != second) orders.push_back({first, second, pick(0, 1) ? pick(0, 4) : -pick(0, 4)});
+        }
+
+        Value best = valueLimit;
+        const auto fits = [&] {
+            for (int i = 0; i < count; ++i)
+                for (int j = 0; j < i; ++j)
+                    if (starts[i] < starts[j] + durations[j] && starts[j] < starts[i] + durations[i]) return false;
+            return std::all_of(orders.begin(), orders.end(), [&](const Order& order) {
+                return starts[order.first] + order.lag <= starts[order.second];
+            });
+        };
+        const auto place = [&](const auto& next, int i) -> void {
+            if (i == count) {
+                Value begin = horizon, end = 0;
+                for (int j = 0; j < count; ++j) {
+                    if (!belongs[j]) continue;
+                    begin = std::min(begin, starts[j]);
+                    end = std::max(end, starts[j] + durations[j]);
+                }
+                if (end - begin < best && fits()) best = end - begin;
+                return;
+            }
+            for (starts[i] = releases[i]; starts[i] <= horizon; ++starts[i]) next(next, i + 1);
+        };
+        place(place, 0);
+
+        Core core;
+        const Variable begin = core.newVariable(0, farAway), end = core.newVariable(0, farAway);
+        const Variable length = core.newVariable(0, farAway);
+        core.addSum({{1, end}, {-1, begin}, {-1, length}}, 0);
+        core.addSum({{-1, end}, {1, begin}, {1, length}}, 0);
+        std::vector<Variable> asked;
+        std::vector<interval::Task> tasks;
+        for (int i = 0; i < count; ++i) {
+            const Variable start = core.newVariable(releases[i], farAway);
+            asked.push_back(start);
+            tasks.push_back({term(start), term(start) + durations[i], core.constant(durations[i])});
+            if (!belongs[i]) continue;
+            core.addPrecedence(term(begin), 0, term(start));
+            core.addPrecedence(term(start), durations[i], term(end));
+        }
+        postNoOverlap(core, tasks);
+        for (const auto& [first, second, lag] : orders)
+            core.addPrecedence(term(asked[first]), lag, term(asked[second]));
+        Search search(core, length, asked);
+        const bool isFound = search.next() == Search::Answer::solution;
+        EXPECT_EQ(isFound ? search.low()[length] : valueLimit, best) << "seed " << seed;
+    }
+}
+
 // Orders that run in a circle can't be kept. When one is long, it takes time to see that; a pause must still be
 // possible.
 TEST(Costs, AreNotSoughtRoundALongCircle) {
