@@ -244,6 +244,7 @@ int CheapSchedules::latestUseful(const State& state, int task, int duration) con
     const auto wait = [&](int lag, int until) {
         if (lag != SmallPlan::noOrder) useful = std::max(useful, until);
     };
+    for (const Ration& ration : plan.rations) useful = std::max(useful, ration.latestUseful(task, duration));
     const int start = SmallPlan::startOf(task), finish = SmallPlan::finishOf(task);
     for (const int time : tied) {
         if (time / 2 == task || (time < 2 * plan.size() && !(state.undone >> (time / 2) & 1))) continue;
@@ -275,11 +276,23 @@ void CheapSchedules::place(const State& from, int task, int way, int start, long
         std::sort(begin, end);
     }
     state.avoided |= refusals.avoidedBy(task, way, start);
-    if (refusals.hasHappened(task, state.avoided, state.undone) || !narrow(state, task, finish)) return;
+    if (refusals.hasHappened(task, state.avoided, state.undone) || !take(state, task, duration) ||
+        !narrow(state, task, finish))
+        return;
     if (state.undone == 0) return complete(state);
     look(state, there);
     state.atLeast = restFrom(state, there, state.last).sum;
     if (state.atLeast <= limit) keep(state, work);
+}
+
+// False: there isn't so much.
+bool CheapSchedules::take(State& state, int task, int duration) const {
+    for (std::size_t i = 0; i < plan.rations.size(); ++i) {
+        const int sum = state.taken[i] + plan.rations[i].takenBy(task, state.last, duration);
+        if (sum > Ration::all) return false;
+        state.taken[i] = static_cast<std::int16_t>(sum);
+    }
+    return true;
 }
 
 // Only the ends are still open.
@@ -446,6 +459,8 @@ std::vector<CheapSchedules::Times> CheapSchedules::roomOf(const State& state) co
         room.back() |= static_cast<Times>(time) << count++ % timesInWord * bitsOfTime;
     };
     for (int i = 0; i < firstOf.back(); ++i) add(state.freeFrom(i));
+    for (std::size_t i = 0; i < plan.rations.size(); ++i) // of what has arrived, all may be taken
+        add(plan.rations[i].until() > state.last ? state.taken[i] : 0);
     for (const int time : tied) {
         if (time >= 2 * plan.size()) break; // an end has its price
         const bool isOpen = state.undone >> (time / 2) & 1;

@@ -46,6 +46,7 @@ private:
         std::array<std::int16_t, SmallPlan::mostPeople> free; // from when on, by kind; the first come first
         std::array<Window, mostTimes> windows;
         std::array<std::int16_t, SmallPlan::mostTasks> starts, ways;
+        std::array<std::int16_t, SmallPlan::mostRations> taken; // at least
         Refusals::Set avoided;
         Value cost;
         Value spent;   // the same with the prices of orders
@@ -131,6 +132,7 @@ private:
     int latestStart(const State& state, long& work);
     void place(const State& state, int task, int way, int start, long& work);
     bool narrow(State& state, int task, int finish) const;
+    bool take(State& state, int task, int duration) const;
     void complete(const State& state);
     int earliestStart(const State& state, int task, int crew) const;
     int latestUseful(const State& state, int task, int duration) const;

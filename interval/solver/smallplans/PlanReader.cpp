@@ -24,6 +24,7 @@ std::optional<SmallPlan> PlanReader::read() {
     if (!chooseSteps() || !readTasks() || !chooseUnit()) return {};
     readOrders();
     readPhases();
+    readRations();
     if (!plan.narrow() || !plan.joinAlike()) return {};
     return std::move(plan);
 }
@@ -489,6 +490,31 @@ void PlanReader::readOrders() {
         for (int j = 0; j < static_cast<int>(lags.size()); ++j)
             if (i != j && !isFinishOfEnd(i) && !isFinishOfEnd(j) && lags[i][j] > -plan.length * plan.step)
                 plan.lags[numberOf(i)][numberOf(j)] = static_cast<int>(floorOf(lags[i][j], plan.step));
+}
+
+void PlanReader::readRations() {
+    std::vector<int> longest(plan.tasks.size());
+    for (int i = 0; i < plan.size(); ++i) {
+        if (plan.lasts[i] == SmallPlan::Lasts::asLong) continue;
+        for (const Team& team : works[i].teams) {
+            const Value steps = ceilOf(team.high(works[i].duration), plan.step);
+            longest[i] = std::max(longest[i], static_cast<int>(std::min<Value>(steps, 2 * plan.length)));
+        }
+    }
+    plan.rations = Ration::read(core, works, longest, plan.origin, plan.step);
+    std::erase_if(plan.rations, [&](const Ration& ration) { // enough for all
+        constexpr int longBefore = -1'000'000;
+        int sum = 0;
+        for (int i = 0; i < plan.size(); ++i) {
+            int most = 0;
+            for (const SmallPlan::Way& way : plan.tasks[i].ways)
+                most = std::max(most, ration.takenBy(i, longBefore, way.duration));
+            sum += most;
+        }
+        return sum <= Ration::all;
+    });
+    if (plan.rations.size() > SmallPlan::mostRations)
+        plan.rations.erase(plan.rations.begin() + SmallPlan::mostRations, plan.rations.end());
 }
 
 // Who starts later in any case isn't the first. Where a task may start earlier than here, the phase can, too, with none

@@ -59,6 +59,7 @@ private:
     bool chooseUnit();
     void readOrders();
     void readPhases();
+    void readRations();
 };
 
 } // namespace interval

@@ -1,6 +1,6 @@
 #pragma once
 #include "interval/solver/core/Core.h"
-#include "interval/solver/smallplans/Crews.h"
+#include "interval/solver/smallplans/Ration.h"
 #include <algorithm>
 #include <optional>
 
@@ -22,6 +22,7 @@ class SmallPlan {
 public:
     static constexpr std::size_t mostTasks = 14, mostEnds = 12;
     static constexpr int mostPeople = 20;
+    static constexpr std::size_t mostRations = 8;
     static constexpr int noOrder = -1'000'000;
     static constexpr Value impossible = valueLimit;
 
@@ -96,6 +97,7 @@ public:
     std::vector<std::vector<int>> lags; // by first and second time; noOrder: none
     std::vector<Order> orders;          // those that don't follow from others
     std::vector<Window> windows;        // by time, as orders narrow them
+    std::vector<Ration> rations;
 
     Value objectiveOf(Value cost) const { return least + cost * unit; }
     // At least so much has a solution whose objective is no less than that, if any schedule is so dear.

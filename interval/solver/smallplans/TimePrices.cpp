@@ -10,6 +10,7 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
       refusals(refusals),
       itsLimits(limitsOf(plan)),
       orderPrices(plan.orders.size(), std::vector<Value>(plan.length + 1)),
+      rationPrices(plan.rations.size()),
       at(plan.size()),
       later(plan.size()),
       ends(plan.ends.size()),
@@ -67,6 +68,7 @@ void TimePrices::fill() {
     rulesAlone = 0;
     for (std::size_t i = 0; i < rulePrices.size(); ++i)
         rulesAlone -= rulePrices[i] * (refusals.tasksOf(static_cast<int>(i)) - 1);
+    for (const Value price : rationPrices) rulesAlone -= price;
     total = rulesAlone;
     for (std::size_t i = 0; i < prices.size(); ++i) {
         for (int t = plan.length; t-- > 0;) timeLeft[i][t] = timeLeft[i][t + 1] + prices[i][t];
@@ -93,6 +95,9 @@ Value TimePrices::ofRules(int task, int way, int start) const {
     Value sum = ordersAt[SmallPlan::startOf(task)][start] + ordersAt[SmallPlan::finishOf(task)][finish];
     for (Refusals::Set left = refusals.metBy(task, way, start); left != 0; left &= left - 1)
         sum += rulePrices[std::countr_zero(left)];
+    for (std::size_t i = 0; i < rationPrices.size(); ++i)
+        if (rationPrices[i] > 0)
+            sum += rationPrices[i] * plan.rations[i].takenBy(task, start, finish - start) / Ration::all;
     return sum;
 }
 
@@ -213,10 +218,10 @@ void TimePrices::improve(Value towards, long& work) {
     rulePrices.resize(refusals.size());
     Direction direction{std::vector(prices.size(), std::vector<double>(plan.length)),
                         std::vector(plan.orders.size(), std::vector<double>(plan.length)),
-                        std::vector<double>(rulePrices.size())};
+                        std::vector<double>(rulePrices.size()), std::vector<double>(rationPrices.size())};
     auto bestPrices = prices;
     auto bestOrderPrices = orderPrices;
-    auto bestRulePrices = rulePrices;
+    auto bestRulePrices = rulePrices, bestRationPrices = rationPrices;
     Value best = total;
     double stride = 1;
     for (int round = 0, vain = 0; round < mostRounds && best <= goal && stride > shortest && work > 0; ++round) {
@@ -231,6 +236,7 @@ void TimePrices::improve(Value towards, long& work) {
             bestPrices = prices;
             bestOrderPrices = orderPrices;
             bestRulePrices = rulePrices;
+            bestRationPrices = rationPrices;
         }
         if (vain <= patient) continue;
         stride /= 2;
@@ -239,6 +245,7 @@ void TimePrices::improve(Value towards, long& work) {
     prices = std::move(bestPrices);
     orderPrices = std::move(bestOrderPrices);
     rulePrices = std::move(bestRulePrices);
+    rationPrices = std::move(bestRationPrices);
     fill();
 }
 
@@ -294,6 +301,14 @@ void TimePrices::turn(Direction& direction) const {
              left &= left - 1)
             ++met[std::countr_zero(left)];
     for (int i = 0; i < refusals.size(); ++i) add(direction.rules[i], met[i] - refusals.tasksOf(i) + 1, rulePrices[i]);
+    for (std::size_t i = 0; i < rationPrices.size(); ++i) {
+        int taken = 0;
+        for (int task = 0; task < plan.size(); ++task) {
+            const auto [start, way] = chosen[task];
+            taken += plan.rations[i].takenBy(task, start, plan.tasks[task].ways[way].duration);
+        }
+        add(direction.rations[i], static_cast<double>(taken) / Ration::all - 1, rationPrices[i]);
+    }
     direction.square = squareOfBroken == 0 ? 0 : std::max(square, squareOfBroken); // 0: no prices are better
 }
 
@@ -306,6 +321,7 @@ void TimePrices::move(const Direction& direction, double length) {
     for (std::size_t i = 0; i < plan.orders.size(); ++i)
         for (int t = 0; t < plan.length; ++t) add(orderPrices[i][t], direction.orders[i][t]);
     for (std::size_t i = 0; i < rulePrices.size(); ++i) add(rulePrices[i], direction.rules[i]);
+    for (std::size_t i = 0; i < rationPrices.size(); ++i) add(rationPrices[i], direction.rations[i]);
 }
 
 } // namespace interval

@@ -63,6 +63,7 @@ private:
     std::vector<std::vector<Value>> prices;           // by limit and moment
     std::vector<std::vector<Value>> orderPrices;      // by order and moment
     std::vector<Value> rulePrices;                    // of the refusals
+    std::vector<Value> rationPrices;                  // for all of each
 
     std::vector<std::vector<Value>> timeLeft;           // by limit: the sum of prices from a moment on
     std::vector<std::vector<Value>> ordersAt;           // by time and when it is: what its orders cost
@@ -88,7 +89,7 @@ private:
     long stepsOfFill() const;
     struct Direction { // in which the prices move
         std::vector<std::vector<double>> time, orders;
-        std::vector<double> rules;
+        std::vector<double> rules, rations;
         double square = 0; // of its length
     };
     void turn(Direction& direction) const;

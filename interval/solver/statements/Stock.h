@@ -25,6 +25,9 @@ public:
     bool prepareTree(Core& core) override { return balance.makeOrders(core); }
     void addPresentRows(const Core& core, std::vector<Inequality>& rows) const override { balance.addRows(core, rows); }
     const std::vector<Supply>& arrivals() const { return supplies; }
+    const std::vector<StockUse>& users() const { return uses; }
+    // Of what there can be before that time, if nobody takes or gives.
+    double mostBefore(const Core& core, Value time) const { return mostSupplied({core, core.position()}, time); }
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 
 private:
