@@ -41,6 +41,7 @@ void CheapSchedules::readGroups() {
             for (const SmallPlan::Way& way : ways) {
                 int people = 0;
                 for (const Need& need : crews[way.crew]) {
+                    if (plan.holds[need.kind] != 0) continue;
                     people += need.count;
                     kinds |= Set{1} << need.kind;
                 }
@@ -272,7 +273,8 @@ void CheapSchedules::place(const State& from, int task, int way, int start, long
     for (const auto& [kind, count] : plan.tasks[task].crews[crew]) {
         const auto begin = state.free.begin() + firstOf[kind], end = state.free.begin() + firstOf[kind + 1];
         const auto busy = std::upper_bound(begin, end, static_cast<std::int16_t>(start));
-        std::fill(busy - count, busy, static_cast<std::int16_t>(finish)); // those who were busy last
+        const int until = plan.holds[kind] == 0 ? finish : std::min(start + plan.holds[kind], finish);
+        std::fill(busy - count, busy, static_cast<std::int16_t>(until)); // those who were busy last
         std::sort(begin, end);
     }
     state.avoided |= refusals.avoidedBy(task, way, start);
@@ -342,7 +344,7 @@ void CheapSchedules::look(const State& state, View& view) const {
     for (int end = 0; end < static_cast<int>(groups.size()); ++end) view.rooms.push_back(roomOf(state, end));
     view.free.clear();
     for (int limit = 0; limit < static_cast<int>(prices.limits().size()); ++limit) {
-        const auto& [kinds, people, together] = prices.limits()[limit];
+        const auto& [kinds, people, together, hold] = prices.limits()[limit];
         std::array<int, SmallPlan::mostPeople> free;
         int count = 0;
         for (Set left = kinds; left != 0; left &= left - 1)

@@ -23,12 +23,22 @@ Absence absenceOf(const Core& core, const Task& task) {
 Crews::Crews(const Core& core) {
     for (const auto& statement : core.statements()) // first, as these know who does what
         if (const auto* pools = dynamic_cast<const Pools*>(statement.get())) add(core, *pools);
+    const auto isMoment = [&](const Task& task) { return core.fixed(task.duration) && core.low(task.duration) == 1; };
+    std::vector<const std::vector<Task>*> moments; // may be all that some tasks need of a machine
     for (const auto& statement : core.statements()) {
-        if (const auto* machine = dynamic_cast<const NoOverlap*>(statement.get()))
-            add(core, machine->members().tasks, 1);
+        if (const auto* machine = dynamic_cast<const NoOverlap*>(statement.get())) {
+            const std::vector<Task>& tasks = machine->members().tasks;
+            if (std::all_of(tasks.begin(), tasks.end(), isMoment))
+                moments.push_back(&tasks);
+            else
+                add(core, tasks, 1);
+        }
         if (const auto* crew = dynamic_cast<const Capacity*>(statement.get()))
             add(core, crew->members(), core.high(crew->limit()));
     }
+    for (const std::vector<Task>* tasks : moments)
+        if (!addHeldAtStart(core, *tasks)) add(core, *tasks, 1);
+    holds.resize(counts.size());
 }
 
 // Its number. The same task may be told by several statements. None where one of them holds only a part of its time.
@@ -85,6 +95,27 @@ void Crews::add(const Core& core, const std::vector<Task>& tasks, Value capacity
     for (const Task& task : tasks) // beside which none of the others can run
         if (interval::counts(core, task) && isFixed(core, task) && capacity - core.low(task.amount) < least)
             absences[kind].push_back(absenceOf(core, task));
+}
+
+// False: these tasks are over then.
+bool Crews::addHeldAtStart(const Core& core, const std::vector<Task>& tasks) {
+    std::vector<std::pair<int, Value>> amounts;
+    bool goesOn = false;
+    for (const Task& task : tasks) {
+        const auto isSame = [&](const Work& work) { return work.start == task.start; };
+        const auto found = std::find_if(works.begin(), works.end(), isSame);
+        if (found == works.end() || !interval::counts(core, task)) continue;
+        goesOn = goesOn || found->finish != task.finish;
+        amounts.push_back({static_cast<int>(found - works.begin()), 1});
+    }
+    if (!goesOn) return false;
+    if (amounts.size() < 2 || isKnown(amounts, 1)) return true;
+    for (const auto& [work, amount] : amounts) always[work].push_back({static_cast<int>(counts.size()), 1});
+    counts.push_back(1);
+    absences.emplace_back();
+    holds.resize(counts.size());
+    holds.back() = core.low(tasks[0].duration);
+    return true;
 }
 
 // It follows from who takes part in these tasks anyway.

@@ -59,6 +59,7 @@ public:
 
     std::vector<Work> works;                    // more than a small plan has: not all of them
     std::vector<int> counts;                    // by kind
+    std::vector<Value> holds;                   // by kind: for how long from the start on; 0: up to the finish
     std::vector<std::vector<Absence>> absences; // by kind, one after the other
     // One of the team has no time for a task that starts no later than that and finishes no earlier.
     bool isAway(const Team& team, Value start, Value finish) const;
@@ -80,6 +81,7 @@ private:
     std::optional<int> find(const Task& task);
     void add(const Core& core, const class Pools& pools);
     void add(const Core& core, const std::vector<Task>& tasks, Value capacity);
+    bool addHeldAtStart(const Core& core, const std::vector<Task>& tasks);
     bool isKnown(const std::vector<std::pair<int, Value>>& amounts, Value capacity) const;
     std::vector<Variable> possibleModes(const Core& core) const;
     void findModes(Core& core);

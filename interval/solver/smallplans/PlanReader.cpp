@@ -8,15 +8,16 @@ namespace interval {
 static constexpr Value farAway = Value{1} << 50;
 static constexpr Value never = -valueLimit / 4;
 
-std::optional<SmallPlan> SmallPlan::read(Core& core, std::vector<SidePart> objective) {
-    return PlanReader(core, std::move(objective)).read();
+std::optional<SmallPlan> SmallPlan::read(Core& core, std::vector<SidePart> objective, Extent extent) {
+    return PlanReader(core, std::move(objective), extent).read();
 }
 
-PlanReader::PlanReader(Core& core, std::vector<SidePart> objective)
-    : core(core), objective(std::move(objective)), crews(core), works(crews.works) {}
+PlanReader::PlanReader(Core& core, std::vector<SidePart> objective, SmallPlan::Extent extent)
+    : core(core), objective(std::move(objective)), extent(extent), crews(core), works(crews.works) {}
 
 std::optional<SmallPlan> PlanReader::read() {
-    if (!findWorks() || !readLags() || !leaveOutOthers()) return {};
+    if (!findWorks() || !readLags()) return {};
+    if (extent == SmallPlan::Extent::whatMatters && !leaveOutOthers()) return {};
     for (int i = 0; i < static_cast<int>(works.size()); ++i)
         stretches.push_back(works[i].isOpen() && (costs->favours(i, TaskCosts::Time::duration, true) ||
                                                   (startsEarly(i) && finishesLate(i))));
@@ -93,6 +94,7 @@ bool PlanReader::leaveOutOthers() {
     for (int i = 0; i < static_cast<int>(works.size()); ++i) isLeftOut.push_back(i < plan.size() && !matters(i));
     if (std::count(isLeftOut.begin(), isLeftOut.end(), true) == 0) return true;
     lengthOfOthers = lengthOfAll();
+    plan.leavesOut = true;
     std::size_t i = 0;
     std::erase_if(works, [&](const Work&) { return isLeftOut[i++]; });
     plan.tasks.resize(works.size() - plan.ends.size());
@@ -379,6 +381,10 @@ bool PlanReader::readTasks() {
     }
     plan.works = works;
     plan.counts = crews.counts;
+    for (const Value hold : crews.holds) {
+        const bool isFree = hold > 0 && (plan.isLong || hold < plan.step);
+        plan.holds.push_back(isFree ? SmallPlan::free : static_cast<int>(hold / plan.step));
+    }
     return true;
 }
 

@@ -8,13 +8,14 @@ namespace interval {
 
 class PlanReader {
 public:
-    PlanReader(Core& core, std::vector<SidePart> objective);
+    PlanReader(Core& core, std::vector<SidePart> objective, SmallPlan::Extent extent);
 
     std::optional<SmallPlan> read(); // once
 
 private:
     Core& core;
     const std::vector<SidePart> objective;
+    const SmallPlan::Extent extent;
     Crews crews;
     std::vector<Work>& works; // the tasks, then the ends
     std::optional<TaskCosts> costs;

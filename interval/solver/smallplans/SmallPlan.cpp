@@ -75,16 +75,21 @@ void SmallPlan::findOrders() {
 // ---- people who are alike
 
 bool SmallPlan::joinAlike() {
-    const std::vector<int> given = std::exchange(counts, {});
+    const std::vector<int> given = std::exchange(counts, {}), given_holds = std::exchange(holds, {});
     std::vector<int> firsts; // by new kind
     for (int kind = 0; kind < static_cast<int>(given.size()); ++kind) {
-        isCrew.push_back(given[kind] > 1);
+        isCrew.push_back(given[kind] > 1 || given_holds[kind] != 0);
+        if (given_holds[kind] == free) {
+            classes.push_back(free);
+            continue;
+        }
         const auto isLike = [&](int first) { return !isCrew[first] && !isCrew[kind] && areAlike(first, kind); };
         const auto found = std::find_if(firsts.begin(), firsts.end(), isLike);
         classes.push_back(static_cast<int>(found - firsts.begin()));
         if (found == firsts.end()) {
             firsts.push_back(kind);
             counts.push_back(0);
+            holds.push_back(given_holds[kind]);
         }
         counts[classes[kind]] += given[kind];
         if (firsts.size() > mostPeople) return false;
@@ -123,6 +128,7 @@ void SmallPlan::joinWays(int task) {
 std::vector<Need> SmallPlan::joinedNeeds(const std::vector<Need>& given) const {
     std::vector<Need> needs;
     for (const auto& [kind, count] : given) {
+        if (classes[kind] == free) continue;
         const auto isSame = [&, joined = classes[kind]](const Need& need) { return need.kind == joined; };
         const auto same = std::find_if(needs.begin(), needs.end(), isSame);
         if (same == needs.end())

@@ -21,7 +21,7 @@ constexpr Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
 class SmallPlan {
 public:
     static constexpr std::size_t mostTasks = 14, mostEnds = 12;
-    static constexpr int mostPeople = 20;
+    static constexpr int mostPeople = 28;
     static constexpr std::size_t mostRations = 8;
     static constexpr int noOrder = -1'000'000;
     static constexpr Value impossible = valueLimit;
@@ -77,14 +77,19 @@ public:
 
     static Value costAt(const std::vector<Bend>& bends, int start); // between the first and the last
 
+    // Tasks that cost nothing can often be left out, and dates, too, where only a length counts.
+    enum class Extent { whatMatters, all };
     // Nothing where the model is larger, or its objective is no such sum.
-    static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective);
+    static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective,
+                                         Extent extent = Extent::whatMatters);
 
     int size() const { return static_cast<int>(tasks.size()); }
     std::vector<Task> tasks;
     std::vector<End> ends;
     std::vector<int> counts; // of people, by kind
+    std::vector<int> holds;  // by kind: for so many steps from the start on; 0: up to the finish
     int length = 0;          // no task needs to end later
+    bool leavesOut = false;
     bool isAnywhere = false; // only a length counts: all can lie earlier or later by as much
     int lastDate = 0;        // from there on costs are straight lines
     bool isLong = false;
@@ -120,9 +125,10 @@ public:
 private:
     friend class PlanReader;
 
-    std::vector<Work> works;  // the tasks, then the ends
-    std::vector<int> classes; // by kind as the works count them: as the tasks do
-    std::vector<char> isCrew; // by the former
+    std::vector<Work> works;        // the tasks, then the ends
+    std::vector<int> classes;       // by kind as the works count them: as the tasks do
+    std::vector<char> isCrew;       // by the former
+    static constexpr int free = -1; // a class that hinders nobody
     // A task may take longer than its ways say. Then it is as good here when it starts later, or finishes earlier.
     enum class Lasts { asLong, earlier, later };
     std::vector<Lasts> lasts;   // by task: what it may do in the model

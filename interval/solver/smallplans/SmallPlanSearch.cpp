@@ -52,13 +52,14 @@ Costs costsOf(Core& core, Variable objective, const Literals& within, Value best
 }
 } // namespace
 
-std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objective, const Literals& within, Value best) {
+std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objective, const Literals& within, Value best,
+                                                   SmallPlan::Extent extent) {
     constexpr std::size_t mostBounds = 6; // of a few goals; who gives more looks for one schedule only
     if (within.size() > mostBounds || core.kind(objective) == Kind::real) return nullptr;
     std::unique_ptr<LocalSearch> search;
     if (core.assume(within) && core.propagate()) {
         Costs costs = costsOf(core, objective, within, best);
-        std::optional<SmallPlan> plan = SmallPlan::read(core, std::move(costs.sum));
+        std::optional<SmallPlan> plan = SmallPlan::read(core, std::move(costs.sum), extent);
         if (plan && plan->isLong)
             search = std::make_unique<LongPlanSearch>(std::move(*plan), objective, costs.reached, within);
         else if (plan)
@@ -80,8 +81,12 @@ SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective, Value reache
 
 bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found) {
     constexpr long atOnce = 1'000'000; // then it is asked whether the search is stopped
-    if (refused != SmallPlan::impossible && core.work() > retryAt) retry(core);
     const Value cheapest = plan.costOf(best + reached);
+    if (plan.leavesOut && refused < cheapest && !std::exchange(knowsWhole, true))
+        whole = make(core, objective, opposites(elsewhere), best, SmallPlan::Extent::all);
+    asksWhole = whole && refused < cheapest;
+    if (asksWhole) return whole->improve(core, best, work, found);
+    if (refused != SmallPlan::impossible && core.work() > retryAt) retry(core);
     const Value most = std::min(cheapest, refused) - 1;
     const long before = work;
     while (!isDone && proven <= most && schedules.cost > most && work > 0 && !core.stopped()) {
@@ -102,6 +107,11 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
 }
 
 bool SmallPlanSearch::avoid(const std::function<Literals(const Literals&)>& exhaust) {
+    if (asksWhole) return whole->avoid(exhaust);
+    if (plan.isAnywhere && plan.leavesOut) {
+        refused = std::min(refused, schedules.cost);
+        return true;
+    }
     Literals own;
     Value below = valueLimit;
     for (const Literal l : exhaust(plan.around(schedules.starts, schedules.ways))) {

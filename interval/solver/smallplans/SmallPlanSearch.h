@@ -18,14 +18,18 @@ public:
     using Values = std::vector<std::pair<Variable, Value>>;
 
     // Null where the model is no small plan. A long one has a search of its own.
-    static std::unique_ptr<LocalSearch> make(Core& core, Variable objective, const Literals& within, Value best);
+    static std::unique_ptr<LocalSearch> make(Core& core, Variable objective, const Literals& within, Value best,
+                                             SmallPlan::Extent extent = SmallPlan::Extent::whatMatters);
 
-    Value bound() const override { return std::min(plan.objectiveOf(proven) - reached, validBelow); }
+    Value bound() const override {
+        const Value own = std::min(plan.objectiveOf(proven) - reached, validBelow);
+        return whole ? std::max(own, whole->bound()) : own;
+    }
     bool proves() const override { return true; }
     bool improve(Core& core, Value best, long& work, Values& found) override;
     bool avoid(const std::function<Literals(const Literals&)>& exhaust) override;
     void learn(const std::vector<Value>&) override {}
-    bool wantsTree() const override { return isDone || spent > patience(); }
+    bool wantsTree() const override { return asksWhole ? whole->wantsTree() : isDone || spent > patience(); }
 
 private:
     SmallPlanSearch(SmallPlan all, Variable objective, Value reached, const Literals& within);
@@ -47,6 +51,9 @@ private:
     long retryAt = 0, pause = 0;              // work of the core
     bool isRunning = false, isDone = false;
     bool hasBestPrices = false; // more work on them gained little
+    // Where the plan leaves tasks out, and the model refuses a schedule because of them: one that has them all.
+    std::unique_ptr<LocalSearch> whole;
+    bool knowsWhole = false, asksWhole = false; // there is none yet that costs as little as the refused one
 
     long spent = 0; // work
     // How much of it before the tree may try, too: little when the model refuses schedules that the plan allows.

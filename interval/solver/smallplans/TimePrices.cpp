@@ -36,17 +36,25 @@ std::vector<TimePrices::Limit> TimePrices::limitsOf(const SmallPlan& plan) {
     constexpr int mostKinds = 5; // more people seldom keep each other from working in pairs
     std::vector<Limit> limits;
     const int kinds = static_cast<int>(plan.counts.size());
-    for (int kind = 0; kind < kinds; ++kind) limits.push_back({std::uint32_t{1} << kind, plan.counts[kind], 1});
-    const auto isPair = [](const std::vector<Need>& crew) {
-        return std::accumulate(crew.begin(), crew.end(), 0, [](int sum, Need need) { return sum + need.count; }) > 1;
+    for (int kind = 0; kind < kinds; ++kind)
+        limits.push_back({std::uint32_t{1} << kind, plan.counts[kind], 1, plan.holds[kind]});
+    const auto isPair = [&](const std::vector<Need>& crew) {
+        int sum = 0;
+        for (const auto& [kind, count] : crew) sum += plan.holds[kind] == 0 ? count : 0;
+        return sum > 1;
     };
     const bool hasPairs = std::any_of(plan.tasks.begin(), plan.tasks.end(), [&](const SmallPlan::Task& task) {
         return std::any_of(task.crews.begin(), task.crews.end(), isPair);
     });
     for (std::uint32_t some = 1; hasPairs && kinds <= mostKinds && some < std::uint32_t{1} << kinds; ++some) {
         int people = 0;
-        for (int kind = 0; kind < kinds; ++kind) people += some >> kind & 1 ? plan.counts[kind] : 0;
-        if (people > 1 && people % 2 == 1) limits.push_back({some, people, 2});
+        bool areHeld = true; // up to the finish
+        for (int kind = 0; kind < kinds; ++kind) {
+            if (!(some >> kind & 1)) continue;
+            people += plan.counts[kind];
+            areHeld = areHeld && plan.holds[kind] == 0;
+        }
+        if (areHeld && people > 1 && people % 2 == 1) limits.push_back({some, people, 2});
     }
     return limits;
 }
@@ -115,7 +123,7 @@ void TimePrices::fillTask(int task) {
             if (costs[t] == SmallPlan::impossible) continue;
             Value cost = costs[t] * fractions + ofRules(task, way, t);
             for (const auto& [limit, count] : uses[task][crew])
-                cost += count * (timeLeft[limit][t] - timeLeft[limit][t + duration]);
+                cost += count * (timeLeft[limit][t] - timeLeft[limit][t + itsLimits[limit].heldFor(duration)]);
             own[t] = cost;
             least[t] = std::min(least[t], cost);
             cheapest[task][t] = std::min(cheapest[task][t], cost);
@@ -284,7 +292,7 @@ void TimePrices::turn(Direction& direction) const {
         const auto [start, way] = chosen[task];
         const auto& [crew, duration, costs, teams, bends] = plan.tasks[task].ways[way];
         for (const auto& [limit, count] : uses[task][crew])
-            for (int t = start; t < start + duration; ++t) used[limit][t] += count;
+            for (int t = start; t < start + itsLimits[limit].heldFor(duration); ++t) used[limit][t] += count;
     }
     for (std::size_t i = 0; i < prices.size(); ++i)
         for (int t = 0; t < plan.length; ++t)

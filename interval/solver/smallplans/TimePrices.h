@@ -30,8 +30,10 @@ public:
     struct Limit {
         std::uint32_t kinds; // a bit each
         int people, together;
+        int hold = 0; // for so many steps from the start on; 0: up to the finish
 
         int count() const { return people / together; }
+        int heldFor(int duration) const { return hold == 0 ? duration : std::min(hold, duration); }
     };
     const std::vector<Limit>& limits() const { return itsLimits; }
     static std::vector<Limit> limitsOf(const SmallPlan& plan);
