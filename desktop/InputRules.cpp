@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QContextMenuEvent>
 #include <QDropEvent>
+#include <QMenuBar>
 #include <QMimeData>
 #include <QProxyStyle>
 #include <QTimer>
@@ -64,7 +65,7 @@ bool InputRules::eventFilter(QObject* receiver, QEvent* event) {
         event->ignore(); // goes on to what is around it
         return true;
     case QEvent::KeyPress:
-        return IsUnknownShortcut(static_cast<const QKeyEvent&>(*event)) ||
+        return IsUnknownShortcut(*widget, static_cast<const QKeyEvent&>(*event)) ||
                OpenMenu(*widget, static_cast<const QKeyEvent&>(*event)) ||
                TypeBlank(*widget, static_cast<const QKeyEvent&>(*event));
     case QEvent::DragEnter:
@@ -76,8 +77,9 @@ bool InputRules::eventFilter(QObject* receiver, QEvent* event) {
     }
 }
 
-// Those that something answers don't come as pressed keys. Qt would type the letter.
-bool InputRules::IsUnknownShortcut(const QKeyEvent& event) {
+// Those that something answers don't come as pressed keys, but in menus they do. Qt would type the letter.
+bool InputRules::IsUnknownShortcut(const QWidget& widget, const QKeyEvent& event) {
+    if (qobject_cast<const QMenu*>(&widget) || qobject_cast<const QMenuBar*>(&widget)) return false;
     const bool hasAlt = (event.modifiers() & ~Qt::ShiftModifier) == Qt::AltModifier;
     return hasAlt && !event.text().isEmpty() && event.text().front().isPrint();
 }

@@ -25,7 +25,7 @@ public:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
-    static bool IsUnknownShortcut(const QKeyEvent& event);
+    static bool IsUnknownShortcut(const QWidget& widget, const QKeyEvent& event);
     static void Prepare(QWidget& widget);
     static bool OpenMenu(QWidget& widget, const QKeyEvent& event);
     bool TypeBlank(QWidget& widget, const QKeyEvent& event);

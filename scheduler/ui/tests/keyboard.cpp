@@ -21,12 +21,12 @@ protected:
         ASSERT_TRUE(QTest::qWaitForWindowActive(app().getFrame()));
     }
     // Alt with the first letter opens a menu of the bar; the others choose in it.
-    static void choose(const char* letters) {
+    static void choose(const char* letters, Qt::KeyboardModifier holding = Qt::NoModifier) {
         comeBack();
         QTest::keyClick(QApplication::focusWidget(), *letters, Qt::AltModifier);
         while (*++letters) {
             ASSERT_TRUE(QApplication::activePopupWidget()) << letters;
-            QTest::keyClick(QApplication::activePopupWidget(), *letters);
+            QTest::keyClick(QApplication::activePopupWidget(), *letters, holding);
         }
     }
     // The same for an item that opens a dialog, which the keys then fill.
@@ -234,7 +234,7 @@ TEST_F(Keyboard, ADaysWorkNeedsNoMouse) {
     EXPECT_EQ(polish->getSlots().getAt(startSlot)->getValue().asIInt().hi, 3);
     EXPECT_EQ(polish->getSlots().getAt(durationSlot)->getValue().asInt(), 4);
 
-    choose("VR");
+    choose("VR", Qt::AltModifier); // held down all the time
     app().GetPrinter().setOutputFormat(QPrinter::PdfFormat);
     app().GetPrinter().setOutputFileName(file("day.pdf"));
     fill("FP", "\r");
