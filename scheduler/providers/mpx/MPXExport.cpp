@@ -25,10 +25,27 @@ void MPXExport::line(const Cells&... cells) {
     text += form.line({cell(cells)...});
 }
 
+template <class Visit>
+void MPXExport::forEachFixedTime(Visit visit) const {
+    const auto visitJob = [&](const IQXJob& job) {
+        for (const JobSlot slot : {startSlot, finishSlot})
+            if (const std::optional<int> time = fixedTime(job, slot)) visit(*time * unit, slot == finishSlot);
+    };
+    visitJob(project.getMainJob());
+    for (const IQXJob& job : project.getJobs()) visitJob(job);
+}
+
+bool MPXExport::hasDatesOf(const MPXFile& other) const {
+    const auto isSame = [&](double minutes, bool isFinish) {
+        return form.momentAfter(minutes, isFinish) == other.momentAfter(minutes, isFinish);
+    };
+    bool areSame = isSame(0, false);
+    forEachFixedTime([&](double minutes, bool isFinish) { areSame = areSame && isSame(minutes, isFinish); });
+    return areSame;
+}
+
 std::string MPXExport::run() {
-    const auto isFixed = [this](const IQXJob& job) { return fixedTime(job, startSlot) || fixedTime(job, finishSlot); };
-    hasDates = isFixed(project.getMainJob());
-    for (const IQXJob& job : project.getJobs()) hasDates = hasDates || isFixed(job);
+    forEachFixedTime([this](double, bool) { hasDates = true; });
     if (hasDates && !form.isDated()) form.beginToday();
     form.setName(nameOf(project.getMainJob()));
 

@@ -17,8 +17,12 @@ public:
         : project(project), infinity(infinity), form(std::move(form)), unit(unit) {}
     std::string run();
     const MPXFile& getForm() const { return form; }
+    // Whether the plan begins and its fixed times lie on the same dates in the other form.
+    bool hasDatesOf(const MPXFile& other) const;
 
 private:
+    template <class Visit> // with the minutes worked until then, and whether they are those of a finish
+    void forEachFixedTime(Visit visit) const;
     template <class... Cells>
     void line(const Cells&... cells);
 

@@ -255,6 +255,6 @@ std::string MPXFile::line(const std::vector<std::string>& cells) const {
 }
 
 std::string MPXFile::dateText(double minutes, bool isFinish) const {
-    const auto moment = workingTime.momentAfter(minutes, isFinish);
+    const auto moment = momentAfter(minutes, isFinish);
     return moment ? notation.momentText(*moment) : std::string();
 }

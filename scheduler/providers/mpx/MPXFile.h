@@ -74,6 +74,9 @@ public:
 
     // Working time from the project's start to a date, and back; nothing for a text that is no date.
     std::optional<double> minutesUntil(std::string_view date) const;
+    std::optional<MPXCalendar::Moment> momentAfter(double minutes, bool isFinish) const {
+        return workingTime.momentAfter(minutes, isFinish);
+    }
     std::string dateText(double minutes, bool isFinish) const;
 
     std::vector<std::string> split(std::string_view line) const;

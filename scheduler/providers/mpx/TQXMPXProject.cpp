@@ -25,14 +25,20 @@ bool TQXMPXProject::load(const IQXParams& params) {
     return true;
 }
 
-// From the first save on a plan keeps its form, and with it the day on which it begins, unless its calendar says that.
+// From the first save on a plan keeps its form, and with it the day on which it begins, as long as its dates are those
+// of the calendar that it has here.
 bool TQXMPXProject::save(const IQXParams& params) {
     const TIValue *form = findProperty(MPXImport::formProperty), *found = findProperty(exchangeUnitProperty),
                   *calendar = findProperty(exchangeCalendarProperty);
-    const auto known = form && found && !calendar ? MPXFile::parse(form->asString().view()) : std::nullopt;
     const dstring workingTime = calendar ? calendar->asString() : dstring();
     const double hour = 60, unit = found ? found->asReal() : hour;
-    MPXExport exchange(*this, getSession().getIntInf(), known.value_or(MPXFile::getOwnForm(workingTime.view())), unit);
+    const auto exportIn = [&](MPXFile file) {
+        return MPXExport(*this, getSession().getIntInf(), std::move(file), unit);
+    };
+    const MPXFile own = MPXFile::getOwnForm(workingTime.view());
+    auto known = form && found ? MPXFile::parse(form->asString().view()) : std::nullopt;
+    if (known && calendar && !exportIn(own).hasDatesOf(*known)) known.reset();
+    MPXExport exchange = exportIn(known.value_or(own));
     const std::string text = exchange.run();
     const dstring path = placeOf(params);
     const bool isSaved = guard.saveFile(path, [&] {

@@ -56,8 +56,7 @@ void describeCalendar(IQXProject& project, const ProjectTime& time) {
     const QXUICalendar* calendar = time.getCalendar();
     const CalendarUsage& usage = time.getUsage();
     std::optional<QDateTime> start = time.timeToDate(0, true);
-    const bool isTheirs = !project.findProperty(exchangeCalendarProperty) && getExchangeUnit(project) == usage.unit;
-    if (!calendar || calendar->workingHours.empty() || !start || usage.unit > tuDay || isTheirs) return;
+    if (!calendar || calendar->workingHours.empty() || !start || usage.unit > tuDay) return;
     const bool countsDays = usage.unit == tuDay;
     if (countsDays) start->setTime(timeOfDay(calendar->workingHours.front().from));
     const qint64 unit =

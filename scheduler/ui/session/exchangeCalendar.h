@@ -7,8 +7,7 @@
 class IQXProject;
 class ProjectTime;
 
-// Lets other planning programs find the project's times on the same dates: a file for them holds its calendar, too. One
-// that came from such a file keeps the calendar that it had there, as long as its times count the same.
+// Lets other planning programs find the project's times on the same dates: a file for them holds its calendar, too.
 void describeCalendar(IQXProject& project, const ProjectTime& time);
 // What the times of a project count that came from such a file; nothing for others, and for weeks.
 std::optional<TimeUnit> getExchangeUnit(const IQXProject& project);

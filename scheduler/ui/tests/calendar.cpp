@@ -447,6 +447,33 @@ TEST_F(WorkingTime, HoursOfAnotherProjectDontBecomeDaysUnasked) {
     app().setDefaultProviderId(fileProvider);
 }
 
+// In their form, unless that has another calendar.
+TEST_F(WorkingTime, APlanOfAnotherProgramGoesBackWithTheDatesThatItHasHere) {
+    QFile theirs(file("dated.mpx"));
+    ASSERT_TRUE(theirs.open(QFile::WriteOnly));
+    theirs.write("MPX,X,4.0\n30,,,,,03/04/24 8:00\n61,90,1,40,56,57\n70,1,Roof,12h,03/04/24 8:00,03/05/24 12:00\n");
+    theirs.close();
+    app().setDefaultProviderId(exchangeProvider);
+    boxes->files = {file("back.mpx")};
+    for (const bool works : {true, false}) { // on the second day
+        QXUICalendar calendar;
+        calendar.workingDays = {true, true, true, true, true, false, false};
+        calendar.workingHours = {hours(8, 12), hours(13, 17)};
+        if (!works) calendar.holidays = {{"Fair", {2004, 3, 5}}};
+        ASSERT_TRUE(calendar.OnSaveDocument(file("here.cld")));
+        ASSERT_TRUE(app().OpenDocumentFile(theirs.fileName()));
+        QXUISession& session = *app().getActiveProject();
+        ASSERT_TRUE(session.setCalendarUsage({true, file("here.cld"), monday, tuHour, 5}));
+        ASSERT_TRUE(session.saveProject(true));
+        QFile written(file("back.mpx"));
+        ASSERT_TRUE(written.open(QFile::ReadOnly));
+        const QString text = QString::fromUtf8(written.readAll());
+        EXPECT_TRUE(text.contains(works ? "03/05/2024" : "06.03.2024")) << text.toStdString();
+        app().closeWorkspace();
+    }
+    app().setDefaultProviderId(fileProvider);
+}
+
 TEST_F(WorkingTime, APlanOfAnotherProgramGoesBackInTheUnitThatItCountsNow) {
     const QString theirs = writeTheirPlan();
     app().setDefaultProviderId(exchangeProvider);
