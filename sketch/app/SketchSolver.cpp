@@ -131,6 +131,17 @@ bool SketchSolver::UpdateObject(const TDF_Label& object, const TopoDS_Shape& sha
     return changed;
 }
 
+void SketchSolver::BringPoint(const TDF_Label& point, const gp_Pnt2d& place) {
+    const DPKHandle handle = HandleOf(point);
+    if (!adapter_->FindShape(handle)) return;
+    const auto find = [&] { return GetVertexPoint(*adapter_->FindShape(handle), GetFacePlane(face_)); };
+    const gp_Pnt2d before = find();
+    if (before.Distance(place) <= samePlace) return;
+    adapter_->MoveObjects(0, nullptr, 0, 0); // lets go of what was dragged before
+    adapter_->MovePointTo(handle, place.X(), place.Y());
+    if (find().Distance(place) > samePlace) adapter_->MovePointTo(handle, before.X(), before.Y());
+}
+
 void SketchSolver::TieSpline(const TDF_Label& spline) {
     const DPKHandle curve = HandleOf(spline);
     adapter_->RemoveDependencies(curve);

@@ -97,7 +97,12 @@ std::unique_ptr<SketchSolver> SketchSolving::MakeSolver() {
 bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     if (document_.script_) document_.script_->ApplyChanges();
     DPK_SolverEx& adapter = solver.GetAdapter();
-    const std::optional<int> solved = RunOnWorker([&] { return adapter.Solve(); });
+    const std::optional<int> solved = RunOnWorker([&] {
+        const int result = adapter.Solve();
+        if (result) BringPoints(solver);
+        return result;
+    });
+    places_.clear();
     // Who stops a solve that is just done wants no change, either.
     if (!solved.value_or(0) || stop_) {
         UpdateConstraintStates(solver);
@@ -116,6 +121,23 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     UpdateConstraintStates(solver);
     if (command) command->Commit();
     return true;
+}
+
+bool SketchSolving::PutPoints(const Places& places) {
+    for (const auto& each : places) {
+        std::erase_if(places_, [&](const auto& earlier) { return earlier.first == each.first; });
+        places_.push_back(each);
+    }
+    if (solver_ && !places.empty())
+        RunOnWorker([this] {
+            BringPoints(*solver_);
+            return 1;
+        });
+    return !places.empty();
+}
+
+void SketchSolving::BringPoints(SketchSolver& solver) const {
+    for (const auto& [point, place] : places_) solver.BringPoint(point, place);
 }
 
 void SketchSolving::ReadBack(SketchSolver& solver, bool redraw) {
@@ -214,6 +236,7 @@ void SketchSolving::Forget() {
     marksOfFailure_.clear();
     mayHaveFaulty_ = true;
     isSolved_ = true;
+    places_.clear();
     unsolvedStates_.clear();
 }
 
@@ -227,6 +250,7 @@ void SketchSolving::OnCommit() {
 
 void SketchSolving::OnReturn() {
     mayHaveFaulty_ = true;
+    places_.clear();
     isSolved_ = !unsolvedStates_.contains(document_.GetData()->GetData()->Time());
     TakeBackMarksOfFailure();
 }

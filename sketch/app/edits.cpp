@@ -21,14 +21,33 @@ bool CDPKTestDoc::CanShowProperties() const {
 
 // Geometry -----------------------------------------------------------------------------------------------------------
 
+// The point itself, or the ends of an edge.
+static SketchSolving::Places FindMovedPoints(const CDPKTestDoc& document, const TDF_Label& object,
+                                             const TopoDS_Shape& old, const TopoDS_Shape& shape,
+                                             const std::vector<TopoDS_Shape>& oldParts) {
+    SketchSolving::Places moved;
+    const auto compare = [&](const TDF_Label& label, const TopoDS_Shape& before, const TopoDS_Shape& after) {
+        const gp_Pnt2d place = document.GetVertexPoint2d(after);
+        if (place.Distance(document.GetVertexPoint2d(before)) > samePlace) moved.emplace_back(label, place);
+    };
+    if (shape.ShapeType() == TopAbs_VERTEX) compare(object, old, shape);
+    if (oldParts.empty()) return moved;
+    const std::vector<TDF_Label> labels = CollectChildLabels(object);
+    const std::vector<TopoDS_Shape> parts = CollectVertices(shape);
+    for (std::size_t i = 0; i < std::min({labels.size(), parts.size(), oldParts.size()}); ++i)
+        compare(labels[i], oldParts[i], parts[i]);
+    return moved;
+}
+
 // The new shape goes everywhere the old one stood, into the script, and to a living solver. True: that one has
-// something to solve now.
+// something to solve now. An object that is edited alone takes along what is tied to it.
 bool CDPKTestDoc::ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
-                                const QString& name, const std::vector<TopoDS_Shape>& oldParts) {
+                                const QString& name, const std::vector<TopoDS_Shape>& oldParts, bool isAlone) {
+    const bool moves = isAlone && solving_.PutPoints(FindMovedPoints(*this, object, old, shape, oldParts));
     ReplaceShapeInTree(sketch_, old, shape, name, !oldParts.empty(), object, oldParts, true);
     if (script_) script_->ModifyShape(object, old, shape, oldParts);
     SketchSolver* solver = solving_.GetSolver();
-    return solver && solver->UpdateObject(object, shape, !oldParts.empty());
+    return (solver && solver->UpdateObject(object, shape, !oldParts.empty())) || moves;
 }
 
 int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, const QString& name) {

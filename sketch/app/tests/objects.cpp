@@ -311,6 +311,45 @@ TEST_F(Objects, SurplusDimensionsAreMarkedAgainByRedo) {
     EXPECT_EQ(GetLabelInteger(second), ConstraintFaulty);
 }
 
+// Typed or dropped there, at once or when the sketch is solved.
+TEST_F(Objects, ACornerStaysWhereItIsPutAndTheRestFollows) {
+    for (const bool isIncremental : {false, true})
+        for (const bool isTyped : {false, true}) {
+            SCOPED_TRACE(isIncremental * 2 + isTyped);
+            ASSERT_TRUE(document->OnNewDocument());
+            const gp_Pnt2d corners[] = {{0, 0}, {10, 0}, {10, 5}, {0, 5}};
+            std::vector<TDF_Label> sides;
+            for (int i = 0; i < 4; ++i) {
+                sides.push_back(AddSegment(corners[i], corners[(i + 1) % 4]));
+                Constrain(i % 2 ? verticalCode : horizontalCode, {sides[i]});
+            }
+            for (int i = 0; i < 4; ++i)
+                Constrain(TDataXtd_COINCIDENT, {Part(sides[i], 1), Part(sides[(i + 1) % 4], 0)});
+            Constrain(TDataXtd_FIX, {Part(sides[0], 0)});
+            document->Calculate();
+            document->SetIncremental(isIncremental);
+
+            const gp_Pnt2d place(14, 7);
+            if (isTyped) {
+                document->EditVertex(Part(sides[1], 1), place, "corner");
+            } else {
+                document->DragBegin(Part(sides[1], 1), 10, 5);
+                document->DragMove(place.X(), place.Y());
+                document->DragEnd();
+            }
+            document->Calculate();
+            const gp_Pnt2d expected[] = {{0, 0}, {14, 0}, place, {0, 7}};
+            for (int i = 0; i < 4; ++i) EXPECT_LT(At(Part(sides[i], 0)).Distance(expected[i]), 1e-6) << i;
+
+            // Out of reach: the fixed corner and the lengths hold.
+            Constrain(TDataXtd_DISTANCE, {Part(sides[0], 0), Part(sides[0], 1)}, 14);
+            document->EditVertex(Part(sides[0], 1), {30, 0}, "corner");
+            document->Calculate();
+            EXPECT_NEAR(At(Part(sides[0], 0)).Distance(At(Part(sides[0], 1))), 14, 1e-6);
+            EXPECT_TRUE(boxes->said.empty());
+        }
+}
+
 TEST_F(Objects, EndsOfArcsMoveAlone) {
     const TopoDS_Face& face = Face(*document);
     for (const TopoDS_Edge& edge :
