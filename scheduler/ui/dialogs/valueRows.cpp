@@ -155,6 +155,9 @@ public:
         const QDateTime date = edit_->read();
         if (date < projectTime_.getUsage().origin)
             refuseWith(edit_, QStringLiteral("The project's time begins on ") + projectTime_.timeText(0, vkTime, true));
+        const bool countsHours = projectTime_.getChartUnit() == tuHour;
+        if (countsHours && date.time().minute() != 0 && date.time() != timeOfDay(endOfDay))
+            refuseWith(edit_, QStringLiteral("The project counts full hours, and midnight as 23:59."));
         const int time = projectTime_.dateToWorkingTime(date, isStart_);
         return projectTime_.isPlusInf(time) ? kind_.infinity : time;
     }

@@ -178,6 +178,10 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
                [&](QDialog&) { press(later.left(10) + "\t\r"); });
     EXPECT_EQ(job.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 32);
+    boxes->said.clear();
+    withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
+               [&](QDialog&) { press(later.left(10) + " 10:30\r"); });
+    EXPECT_TRUE(boxes->said.value(0).contains("full hours")) << "nobody types minutes in vain";
     session.setCalendarUsage({true, file("office.cld"), monday, tuHour, 5});
 
     // So it is for who goes there by the label's letter and types at once.
