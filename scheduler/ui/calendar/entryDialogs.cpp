@@ -35,7 +35,8 @@ protected:
         if (chosen.from > chosen.to)
             Refuse(from_, desktop::GetText(txReversedBounds) +
                               QStringLiteral("\nWork past midnight takes two intervals: until 23:59 and from 00:00."));
-        if (chosen.from == chosen.to) Refuse(to_, desktop::GetText(txEmptyInterval));
+        const QString allDay = chosen.from == 0 ? QStringLiteral("\nA whole day lasts until 23:59.") : QString();
+        if (chosen.from == chosen.to) Refuse(to_, desktop::GetText(txEmptyInterval) + allDay);
         edited_ = {chosen.from, endOfWork(chosen.to)};
     }
 
