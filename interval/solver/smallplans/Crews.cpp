@@ -57,18 +57,28 @@ void Crews::add(const Core& core, const Pools& pools) {
     const int before = static_cast<int>(counts.size());
     counts.resize(counts.size() + static_cast<std::size_t>(pools.resourceCount()), 1);
     absences.resize(counts.size());
+    countSharers(core, pools, before);
     for (const PoolUse& use : pools.members()) {
-        if (use.shares || core.low(use.choice) < 1 || !interval::counts(core, use.task)) continue;
+        if (core.low(use.choice) < 1 || !interval::counts(core, use.task)) continue;
         const auto [first, last] = pools.placesOf(core, use);
         if (isFixed(core, use.task) && first == last) {
-            absences[before + pools.resourceAt(use, first)].push_back(absenceOf(core, use.task));
+            if (!use.shares) absences[before + pools.resourceAt(use, first)].push_back(absenceOf(core, use.task));
             continue;
         }
         if (works.size() > SmallPlan::mostTasks) return;
-        Place place{use.choice, first, {}};
+        Place place{use.choice, first, {}, use.shares};
         for (Value choice = first; choice <= last; ++choice)
             place.kinds.push_back(before + pools.resourceAt(use, choice));
         if (const std::optional<int> work = find(use.task)) places[*work].push_back(std::move(place));
+    }
+}
+
+// Somebody whom several tasks may share is like a crew: each of them takes one, who needs him alone takes all.
+void Crews::countSharers(const Core& core, const Pools& pools, int before) {
+    for (const PoolUse& use : pools.members()) {
+        if (!use.shares || core.low(use.choice) < 1 || !interval::counts(core, use.task)) continue;
+        const auto [first, last] = pools.placesOf(core, use);
+        for (Value choice = first; choice <= last; ++choice) ++counts[before + pools.resourceAt(use, choice)];
     }
 }
 
@@ -124,8 +134,10 @@ bool Crews::isKnown(const std::vector<std::pair<int, Value>>& amounts, Value cap
     std::vector<std::size_t> together;
     bool isCovered = true;
     for (const auto& [work, amount] : amounts) {
-        together.push_back(places[work].size());
-        isCovered = isCovered && static_cast<Value>(places[work].size()) >= amount;
+        const auto alone =
+            std::count_if(places[work].begin(), places[work].end(), [](const Place& p) { return !p.shares; });
+        together.push_back(static_cast<std::size_t>(alone));
+        isCovered = isCovered && alone >= amount;
         for (const Place& place : places[work]) all.insert(place.kinds.begin(), place.kinds.end());
     }
     std::sort(together.begin(), together.end());
@@ -221,14 +233,14 @@ void Crews::findModes(Core& core) {
 bool Crews::formTeams(int work) {
     std::vector<Team>& teams = works[work].teams;
     teams = {{always[work], {}, {}}};
-    for (const auto& [choice, first, kinds] : places[work]) {
+    for (const auto& [choice, first, kinds, shares] : places[work]) {
         std::vector<Team> larger;
         for (const Team& team : teams)
             for (std::size_t i = 0; i < kinds.size(); ++i) {
                 const auto isHere = [&](const Need& need) { return need.kind == kinds[i]; };
                 if (std::any_of(team.needs.begin(), team.needs.end(), isHere)) continue;
                 larger.push_back(team);
-                larger.back().needs.push_back({kinds[i], 1});
+                larger.back().needs.push_back({kinds[i], shares ? 1 : counts[kinds[i]]});
                 larger.back().choices.push_back({choice, first + static_cast<Value>(i)});
             }
         teams = std::move(larger);

@@ -69,6 +69,7 @@ private:
         Term choice;
         Value first;
         std::vector<int> kinds; // by choice
+        bool shares;
     };
     std::vector<std::vector<Place>> places; // by work
     std::vector<std::vector<Need>> always;  // by work: of crews and machines
@@ -80,6 +81,7 @@ private:
 
     std::optional<int> find(const Task& task);
     void add(const Core& core, const class Pools& pools);
+    void countSharers(const Core& core, const Pools& pools, int before);
     void add(const Core& core, const std::vector<Task>& tasks, Value capacity);
     bool addHeldAtStart(const Core& core, const std::vector<Task>& tasks);
     bool isKnown(const std::vector<std::pair<int, Value>>& amounts, Value capacity) const;

@@ -110,7 +110,7 @@ void SmallPlan::joinWays(int task) {
     auto& [crews, ways, isOpen] = tasks[task];
     std::vector<Way> joined;
     for (Way& way : ways) {
-        std::vector<Need> needs = joinedNeeds(works[task].teams[way.teams[0]].needs);
+        std::vector<Need> needs = joinedNeeds(task, works[task].teams[way.teams[0]].needs);
         const auto crew = std::find(crews.begin(), crews.end(), needs);
         way.crew = static_cast<int>(crew - crews.begin());
         if (crew == crews.end()) crews.push_back(std::move(needs));
@@ -125,10 +125,11 @@ void SmallPlan::joinWays(int task) {
     ways = std::move(joined);
 }
 
-std::vector<Need> SmallPlan::joinedNeeds(const std::vector<Need>& given) const {
+std::vector<Need> SmallPlan::joinedNeeds(int task, const std::vector<Need>& given) const {
     std::vector<Need> needs;
     for (const auto& [kind, count] : given) {
-        if (classes[kind] == free) continue;
+        const bool startsElsewhere = lasts[task] == Lasts::earlier; // in the model
+        if (classes[kind] == free || (startsElsewhere && holds[classes[kind]] != 0)) continue;
         const auto isSame = [&, joined = classes[kind]](const Need& need) { return need.kind == joined; };
         const auto same = std::find_if(needs.begin(), needs.end(), isSame);
         if (same == needs.end())

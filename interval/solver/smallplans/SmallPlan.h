@@ -143,7 +143,7 @@ private:
     bool joinAlike();
     bool areAlike(int a, int b) const;
     void joinWays(int task);
-    std::vector<Need> joinedNeeds(const std::vector<Need>& given) const;
+    std::vector<Need> joinedNeeds(int task, const std::vector<Need>& given) const;
     Value timeAt(int start) const { return origin + start * step; }
 };
 
