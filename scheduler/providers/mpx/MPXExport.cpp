@@ -39,7 +39,7 @@ bool MPXExport::hasDatesOf(const MPXFile& other) const {
     const auto isSame = [&](double minutes, bool isFinish) {
         return form.momentAfter(minutes, isFinish) == other.momentAfter(minutes, isFinish);
     };
-    bool areSame = isSame(0, false);
+    bool areSame = isSame(0, false) && isSame(unit, false); // days may have other lengths
     forEachFixedTime([&](double minutes, bool isFinish) { areSame = areSame && isSame(minutes, isFinish); });
     return areSame;
 }

@@ -220,10 +220,11 @@ protected:
         return time;
     }
     // A plan of another program, with a job of five hours.
-    static QString writeTheirPlan() {
+    static QString writeTheirPlan(const char* unit = "1", const char* length = "5h") { // 1: hours, 2: days
         QFile theirs(file("theirs.mpx"));
         EXPECT_TRUE(theirs.open(QFile::WriteOnly));
-        theirs.write("MPX;X;4.0\n11;1\n61;90;1;40\n70;1;Roof;5h\n");
+        theirs.write(QByteArray("MPX;X;4.0\n11;") + unit + "\n30;;;;;03.04.2024\n61;90;1;40\n70;1;Roof;" + length +
+                     '\n');
         return theirs.fileName();
     }
 };
@@ -475,11 +476,11 @@ TEST_F(WorkingTime, APlanOfAnotherProgramGoesBackWithTheDatesThatItHasHere) {
 }
 
 TEST_F(WorkingTime, APlanOfAnotherProgramGoesBackInTheUnitThatItCountsNow) {
-    const QString theirs = writeTheirPlan();
     app().setDefaultProviderId(exchangeProvider);
     boxes->files = {file("back.mpx")};
-    for (const TimeUnit unit : {tuHour, tuDay}) {
-        ASSERT_TRUE(app().OpenDocumentFile(theirs));
+    for (const auto& [unit, theirUnit, theirLength] :
+         {std::tuple(tuHour, "1", "5h"), {tuDay, "1", "5h"}, {tuDay, "2", "5d"}}) {
+        ASSERT_TRUE(app().OpenDocumentFile(writeTheirPlan(theirUnit, theirLength)));
         QXUISession& session = *app().getActiveProject();
         for (const int hoursOfDay : {9, 4}) { // first elsewhere, then at the same place again
             ASSERT_TRUE(session.setCalendarUsage(officeWeek(unit, {hours(8, 8 + hoursOfDay)})));
@@ -489,6 +490,8 @@ TEST_F(WorkingTime, APlanOfAnotherProgramGoesBackInTheUnitThatItCountsNow) {
             const QString text = QString::fromUtf8(written.readAll());
             const QString length = QString::number(unit == tuDay ? 5 * hoursOfDay : 5);
             EXPECT_TRUE(text.contains(";Roof;;;" + length + ';')) << text.toStdString();
+            EXPECT_TRUE(unit == tuHour || text.contains("25;2;8:00;" + QString::number(8 + hoursOfDay) + ":00"))
+                << "and days are as long: " << text.toStdString();
         }
         app().closeWorkspace();
     }
