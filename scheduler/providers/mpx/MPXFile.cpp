@@ -226,6 +226,15 @@ void MPXFile::setHeader(std::size_t cell, const std::string& text) {
     }
 }
 
+void MPXFile::setCurrency(const std::string& symbol) {
+    constexpr std::size_t symbolCell = 1, standardRate = 6, overtimeRate = 7;
+    for (Record& record : records) {
+        if (record.kind == currency) record.cells[symbolCell] = symbol;
+        if (record.kind == defaults) record.cells[standardRate] = record.cells[overtimeRate] = symbol + "0" + hourly;
+    }
+    readSettings();
+}
+
 std::string MPXFile::asString() const {
     std::string text = line(firstLine);
     for (const Record& record : records) text += line(record.cells);

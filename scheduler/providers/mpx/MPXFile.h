@@ -64,6 +64,7 @@ public:
     std::string getCodePage() const;
     std::string getName() const; // of the plan
     void setName(const std::string& name);
+    void setCurrency(const std::string& symbol); // in a form of our own
 
     const std::vector<Record>& getRecords() const { return records; }
     const MPXNotation& getNotation() const { return notation; }

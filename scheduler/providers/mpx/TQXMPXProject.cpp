@@ -35,8 +35,9 @@ bool TQXMPXProject::save(const IQXParams& params) {
     const auto exportIn = [&](MPXFile file) {
         return MPXExport(*this, getSession().getIntInf(), std::move(file), unit);
     };
-    const MPXFile own = MPXFile::getOwnForm(workingTime.view());
+    MPXFile own = MPXFile::getOwnForm(workingTime.view());
     auto known = form && found ? MPXFile::parse(form->asString().view()) : std::nullopt;
+    if (known && !known->getNotation().getCurrency().empty()) own.setCurrency(known->getNotation().getCurrency());
     if (known && calendar && !exportIn(own).hasDatesOf(*known)) known.reset();
     MPXExport exchange = exportIn(known.value_or(own));
     const std::string text = exchange.run();

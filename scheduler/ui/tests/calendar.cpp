@@ -452,7 +452,8 @@ TEST_F(WorkingTime, HoursOfAnotherProjectDontBecomeDaysUnasked) {
 TEST_F(WorkingTime, APlanOfAnotherProgramGoesBackWithTheDatesThatItHasHere) {
     QFile theirs(file("dated.mpx"));
     ASSERT_TRUE(theirs.open(QFile::WriteOnly));
-    theirs.write("MPX,X,4.0\n30,,,,,03/04/24 8:00\n61,90,1,40,56,57\n70,1,Roof,12h,03/04/24 8:00,03/05/24 12:00\n");
+    theirs.write("MPX,X,4.0\n10,Fr,1\n30,,,,,03/04/24 "
+                 "8:00\n41,40,1,42\n50,1,Ann,Fr20/h\n61,90,1,40,56,57\n70,1,Roof,12h,03/04/24 8:00,03/05/24 12:00\n");
     theirs.close();
     app().setDefaultProviderId(exchangeProvider);
     boxes->files = {file("back.mpx")};
@@ -470,6 +471,7 @@ TEST_F(WorkingTime, APlanOfAnotherProgramGoesBackWithTheDatesThatItHasHere) {
         ASSERT_TRUE(written.open(QFile::ReadOnly));
         const QString text = QString::fromUtf8(written.readAll());
         EXPECT_TRUE(text.contains(works ? "03/05/2024" : "06.03.2024")) << text.toStdString();
+        EXPECT_TRUE(text.contains("Fr20/h")) << "another currency: " << text.toStdString();
         app().closeWorkspace();
     }
     app().setDefaultProviderId(fileProvider);
