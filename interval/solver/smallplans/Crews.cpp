@@ -12,6 +12,7 @@ namespace interval {
 
 namespace {
 constexpr std::size_t mostTeams = 700; // of all tasks
+constexpr int nobody = Pools::nobody;
 
 bool counts(const Core& core, const Task& task) { return surelyUsed(core, task) && core.low(task.duration) > 0; }
 bool isFixed(const Core& core, const Task& task) { return core.fixed(task.start) && core.fixed(task.duration); }
@@ -59,14 +60,16 @@ void Crews::add(const Core& core, const Pools& pools) {
     absences.resize(counts.size());
     countSharers(core, pools, before);
     for (const PoolUse& use : pools.members()) {
-        if (core.low(use.choice) < 1 || !interval::counts(core, use.task)) continue;
+        const Value lowest = core.low(use.choice);
         const auto [first, last] = pools.placesOf(core, use);
-        if (isFixed(core, use.task) && first == last) {
-            if (!use.shares) absences[before + pools.resourceAt(use, first)].push_back(absenceOf(core, use.task));
+        if (lowest < 0 || last < 1 || !interval::counts(core, use.task)) continue;
+        if (isFixed(core, use.task) && lowest == last) {
+            if (!use.shares) absences[before + pools.resourceAt(use, last)].push_back(absenceOf(core, use.task));
             continue;
         }
         if (works.size() > SmallPlan::mostTasks) return;
-        Place place{use.choice, first, {}, use.shares};
+        Place place{use.choice, lowest, {}, use.shares};
+        if (lowest == 0) place.kinds.push_back(nobody);
         for (Value choice = first; choice <= last; ++choice)
             place.kinds.push_back(before + pools.resourceAt(use, choice));
         if (const std::optional<int> work = find(use.task)) places[*work].push_back(std::move(place));
@@ -76,7 +79,7 @@ void Crews::add(const Core& core, const Pools& pools) {
 // Somebody whom several tasks may share is like a crew: each of them takes one, who needs him alone takes all.
 void Crews::countSharers(const Core& core, const Pools& pools, int before) {
     for (const PoolUse& use : pools.members()) {
-        if (!use.shares || core.low(use.choice) < 1 || !interval::counts(core, use.task)) continue;
+        if (!use.shares || core.low(use.choice) < 0 || !interval::counts(core, use.task)) continue;
         const auto [first, last] = pools.placesOf(core, use);
         for (Value choice = first; choice <= last; ++choice) ++counts[before + pools.resourceAt(use, choice)];
     }
@@ -134,12 +137,13 @@ bool Crews::isKnown(const std::vector<std::pair<int, Value>>& amounts, Value cap
     std::vector<std::size_t> together;
     bool isCovered = true;
     for (const auto& [work, amount] : amounts) {
-        const auto alone =
-            std::count_if(places[work].begin(), places[work].end(), [](const Place& p) { return !p.shares; });
+        const auto isSurelyAlone = [](const Place& place) { return !place.shares && place.kinds[0] != nobody; };
+        const auto alone = std::count_if(places[work].begin(), places[work].end(), isSurelyAlone);
         together.push_back(static_cast<std::size_t>(alone));
         isCovered = isCovered && alone >= amount;
         for (const Place& place : places[work]) all.insert(place.kinds.begin(), place.kinds.end());
     }
+    all.erase(nobody);
     std::sort(together.begin(), together.end());
     const bool neverTwo = together[0] + together[1] > all.size();
     return neverTwo || (isCovered && static_cast<Value>(all.size()) <= capacity);
@@ -240,7 +244,7 @@ bool Crews::formTeams(int work) {
                 const auto isHere = [&](const Need& need) { return need.kind == kinds[i]; };
                 if (std::any_of(team.needs.begin(), team.needs.end(), isHere)) continue;
                 larger.push_back(team);
-                larger.back().needs.push_back({kinds[i], shares ? 1 : counts[kinds[i]]});
+                if (kinds[i] != nobody) larger.back().needs.push_back({kinds[i], shares ? 1 : counts[kinds[i]]});
                 larger.back().choices.push_back({choice, first + static_cast<Value>(i)});
             }
         teams = std::move(larger);

@@ -68,7 +68,7 @@ private:
     struct Place { // for one of these
         Term choice;
         Value first;
-        std::vector<int> kinds; // by choice
+        std::vector<int> kinds; // by choice; the first may be nobody
         bool shares;
     };
     std::vector<std::vector<Place>> places; // by work

@@ -154,7 +154,7 @@ public:
             for (int i = 0; i < size(); ++i) {
                 uses.push_back({posted[i], choice(i), 0});
                 if (!tasks[i].isPair) continue;
-                const Term partner = interval::term(core.newVariable(1, resources));
+                const Term partner = interval::term(core.newVariable(tasks[i].leastPartner(), resources));
                 uses.push_back({posted[i], partner, 0});
                 for (Value r = 1; r <= resources; ++r)
                     core.addClause({atMost(choice(i), r - 1), atLeast(choice(i), r + 1), atMost(partner, r - 1),
@@ -265,6 +265,8 @@ private:
         bool mayHurry = false; // then the slowest takes any time up to the delay
         bool isAlone = false;  // it needs nobody
         Value taken = 0;       // from the stock, at the start
+
+        Value leastPartner() const { return isPair && latest % 2 ? 1 : 0; } // 0: one is enough
     };
     struct Delivery {
         Value date, quantity;
@@ -377,7 +379,8 @@ private:
         for (starts[i] = tasks[i].release; starts[i] <= tasks[i].latest; ++starts[i])
             for (choices[i] = tasks[i].firstChoice; choices[i] <= (kind == Kind::pool ? tasks[i].lastChoice : 1);
                  ++choices[i])
-                for (partners[i] = tasks[i].isPair; partners[i] <= (tasks[i].isPair ? resources : 0); ++partners[i])
+                for (partners[i] = tasks[i].leastPartner(); partners[i] <= (tasks[i].isPair ? resources : 0);
+                     ++partners[i])
                     for (lasting[i] = 0; lasting[i] <= longestLasting(i); ++lasting[i])
                         if (finishOf(i) <= longest(i) && fits(i)) place(i + 1);
     }
