@@ -61,15 +61,60 @@ LongPlanPrices::Way LongPlanPrices::wayOf(const Task& task, int duration,
     for (const SmallPlan::Bend& bend : bends) starts.push_back(bend.start);
     std::sort(starts.begin(), starts.end());
     starts.erase(std::unique(starts.begin(), starts.end()), starts.end());
-    Way way{duration, {}, &bends, {}, {}, Table(count + 1), Table(count + 1)};
-    for (const int start : starts)
-        way.points.push_back(
-            {start, static_cast<double>(SmallPlan::costAt(bends, start)), placeOf(start), placeOf(start + duration)});
+    Way way{duration, {}, &bends, {}, {}, 0, 0, false, Table(count + 1), Table(count + 1)};
+    for (const int start : starts) way.points.push_back(pointAt(way, start));
+    way.points.resize(starts.size() + 2);
     for (const int order : task.first) {
         way.pushes.emplace_back();
         for (const int start : starts) way.pushes.back().push_back(placeOf(start + pushOf(order, duration)));
+        way.pushes.back().resize(starts.size() + 2);
     }
+    narrow(task, way, wholeWindow(way));
     return way;
+}
+
+LongPlanPrices::Point LongPlanPrices::pointAt(const Way& way, int start) const {
+    return {start, static_cast<double>(SmallPlan::costAt(*way.bends, start)), placeOf(start),
+            placeOf(start + way.duration)};
+}
+
+void LongPlanPrices::lookOnlyAt(const Starts& starts) {
+    for (int i = 0; i < plan.size(); ++i)
+        for (std::size_t way = 0; way < tasks[i].ways.size(); ++way)
+            narrow(tasks[i], tasks[i].ways[way], starts[i][way]);
+    for (std::vector<Table>* all : {&direction.time, &direction.orders})
+        for (Table& table : *all) std::fill(table.begin(), table.end(), 0);
+    stride = 1;
+    vain = 0;
+    fill();
+    highest = total;
+    best = prices;
+}
+
+void LongPlanPrices::lookAtAll() {
+    for (Task& task : tasks)
+        for (Way& way : task.ways) narrow(task, way, wholeWindow(way));
+    fill();
+}
+
+void LongPlanPrices::narrow(const Task& task, Way& way, SmallPlan::Window starts) const {
+    starts.narrow(wholeWindow(way));
+    way.isPossible = starts.first <= starts.last;
+    if (!way.isPossible) return;
+    const std::size_t usual = way.points.size() - 2;
+    const auto placeAfter = [&](int start) { // of the first point from there on
+        const auto isBefore = [](const Point& point, int time) { return point.start < time; };
+        const auto begin = way.points.begin(), end = begin + static_cast<std::ptrdiff_t>(usual);
+        return static_cast<int>(std::lower_bound(begin, end, start, isBefore) - begin);
+    };
+    way.first = placeAfter(starts.first);
+    way.last = placeAfter(starts.last + 1);
+    for (const std::size_t edge : {0, 1}) {
+        const int start = edge == 0 ? starts.first : starts.last;
+        way.points[usual + edge] = pointAt(way, start);
+        for (std::size_t i = 0; i < task.first.size(); ++i)
+            way.pushes[i][usual + edge] = placeOf(start + pushOf(task.first[i], way.duration));
+    }
 }
 
 // ---- the sum
@@ -119,13 +164,18 @@ void LongPlanPrices::fill() {
         for (int way = 0; way < static_cast<int>(task.ways.size()); ++way) {
             Way& own = task.ways[way];
             fillTables(task, own);
-            for (int point = 0; point < static_cast<int>(own.points.size()); ++point) {
+            if (!own.isPossible) continue;
+            const auto look = [&](int point) {
                 const double cost = of(task, own, point);
-                if (cost >= task.least) continue;
+                if (cost >= task.least) return;
                 task.least = cost;
                 task.way = way;
                 task.point = point;
-            }
+            };
+            for (int point = own.first; point < own.last; ++point) look(point);
+            const int edges = static_cast<int>(own.points.size()) - 2;
+            look(edges);
+            look(edges + 1);
         }
         total += task.least;
     }
@@ -141,7 +191,7 @@ std::vector<double> LongPlanPrices::leastBySteps(int number, int way) const {
     const Task& task = tasks[number];
     const std::vector<Point>& points = task.ways[way].points;
     std::vector<double> least(count, HUGE_VAL);
-    for (int point = 0; point < static_cast<int>(points.size()); ++point) {
+    for (int point = 0; point + 2 < static_cast<int>(points.size()); ++point) {
         const double cost = of(task, task.ways[way], point);
         const int start = points[point].start, step = std::min(start / length, count - 1);
         least[step] = std::min(least[step], cost);

@@ -15,6 +15,10 @@ public:
     // Moves the prices once, to raise the bound towards this cost. False: they hardly get any better.
     bool improve(double towards, long& work);
     void takeBest(); // the prices with the highest bound so far
+    // From now on only these starts count, by task and way; none where the window is empty. The prices stay.
+    using Starts = std::vector<std::vector<SmallPlan::Window>>;
+    void lookOnlyAt(const Starts& starts);
+    void lookAtAll();
 
     double least() const { return total; }
     double leastOf(int task) const { return tasks[task].least; } // its part of that sum; tasks, then ends
@@ -40,9 +44,11 @@ private:
         int duration;
         std::vector<Need> uses; // of limits
         const std::vector<SmallPlan::Bend>* bends;
-        std::vector<Point> points;
+        std::vector<Point> points;              // and then the first and the last start that count
         std::vector<std::vector<Place>> pushes; // by order in which the task is first: when the second may come
-        Table begin, end;                       // what a start and a finish cost there
+        int first, last;                        // the points between those starts
+        bool isPossible;
+        Table begin, end; // what a start and a finish cost there
     };
     struct Task {
         std::vector<Way> ways;
@@ -79,6 +85,9 @@ private:
     }
     double of(const Task& task, const Way& way, int point) const;
     void fill();
+    void narrow(const Task& task, Way& way, SmallPlan::Window starts) const;
+    static SmallPlan::Window wholeWindow(const Way& way) { return {way.bends->front().start, way.bends->back().start}; }
+    Point pointAt(const Way& way, int start) const;
     void fillTables(const Task& task, Way& way) const;
     Prices broken() const;
 };

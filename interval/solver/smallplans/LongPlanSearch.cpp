@@ -9,25 +9,49 @@ LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached,
     : plan(std::move(all)), objective(objective), reached(reached), within(std::move(within)), prices(plan) {}
 
 bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
+    Found cheapest{plan.costOf(best + reached), {}, {}};
+    if (areTuned) {
+        tuneForTree(core, cheapest, work);
+    } else {
+        areTuned = tune(core, cheapest, work);
+        tellTree(core);
+    }
+    if (cheapest.starts.empty()) return false;
+    found = plan.valuesOf(cheapest.starts, cheapest.ways);
+    offered.push_back(std::move(cheapest.starts));
+    return true;
+}
+
+// False: the work is done before the prices are.
+bool LongPlanSearch::tune(Core& core, Found& best, long& work) {
     constexpr long workOfSchedule = 500;
-    const long granted = work;
-    Value cheapest = plan.costOf(best + reached);
-    std::optional<GreedySchedule> chosen;
     while (work > 0 && !core.stopped()) {
         std::optional<GreedySchedule> schedule = GreedySchedule::make(plan, prices);
         work -= workOfSchedule;
-        if (schedule && schedule->cost < cheapest &&
-            std::find(offered.begin(), offered.end(), schedule->starts) == offered.end()) {
-            cheapest = schedule->cost;
-            chosen.emplace(std::move(*schedule));
-        }
-        if (!prices.improve(static_cast<double>(cheapest), work)) break;
+        if (schedule && schedule->cost < best.cost &&
+            std::find(offered.begin(), offered.end(), schedule->starts) == offered.end())
+            best = {schedule->cost, std::move(schedule->starts), std::move(schedule->ways)};
+        if (!prices.improve(static_cast<double>(best.cost), work)) return true;
     }
-    if (work < granted - workOfSchedule) tellTree(core);
-    if (!chosen) return false;
-    found = plan.valuesOf(chosen->starts, chosen->ways);
-    offered.push_back(std::move(chosen->starts));
-    return true;
+    return false;
+}
+
+// One place at a time: the higher in the tree, the more it refutes, if it does.
+void LongPlanSearch::tuneForTree(Core& core, Found& best, long& work) {
+    constexpr int highest = 3, deepest = 12;
+    const std::optional<LongPlanPrices::Starts> place = inTree->takePlace();
+    if (!place) return;
+    prices.lookOnlyAt(*place);
+    constexpr long enough = 10'000'000;
+    long left = enough;
+    tune(core, best, left);
+    work -= enough - left;
+    prices.takeBest();
+    const bool isRefuted = prices.least() > static_cast<double>(best.cost) - 1;
+    depth = std::clamp(depth + (isRefuted ? -1 : 1), highest, deepest);
+    prices.lookAtAll();
+    inTree->addPrices(prices);
+    inTree->waitForPlace(depth);
 }
 
 void LongPlanSearch::tellTree(Core& core) {
@@ -35,6 +59,7 @@ void LongPlanSearch::tellTree(Core& core) {
     lowest = plan.objectiveOf(0) - reached + static_cast<Value>(std::ceil(prices.least() - 0.01));
     if (!inTree) inTree = &PriceBound::post(core, plan, objective, reached, within);
     inTree->setPrices(prices);
+    if (areTuned) inTree->waitForPlace(depth);
 }
 
 } // namespace interval

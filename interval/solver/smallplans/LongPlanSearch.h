@@ -5,7 +5,8 @@
 // Solves small plans whose times have no steps in common, like durations of 3,671 seconds.
 //
 // Better and better prices of time give better and better schedules, and a bound that holds anywhere in the tree search
-// (PriceBound). That one proves: mostly the best schedule is known by then, and few decisions are left open.
+// (PriceBound). That one proves: mostly the best schedule is known by then, and few decisions are left open. Where the
+// tree still goes on, prices of their own are made for places that it has come to: a few decisions change much.
 namespace interval {
 
 class LongPlanSearch final : public LocalSearch {
@@ -23,10 +24,18 @@ private:
     const Value reached;
     const Literals within;
     LongPlanPrices prices;
+    bool areTuned = false;        // the prices, for the whole plan
     PriceBound* inTree = nullptr; // the core's
+    int depth = 3;                // at which the tree's next place is taken
     Value lowest = -valueLimit;
     std::vector<std::vector<int>> offered; // starts
 
+    struct Found {
+        Value cost; // all that counts is cheaper
+        std::vector<int> starts, ways;
+    };
+    bool tune(Core& core, Found& best, long& work);
+    void tuneForTree(Core& core, Found& best, long& work);
     void tellTree(Core& core);
 };
 
