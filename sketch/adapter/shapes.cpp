@@ -289,6 +289,13 @@ gp_Pnt2d CurveLocation(const Geom2dAdaptor_Curve& curve) {
     }
 }
 
+std::optional<gp_Pnt2d> FindCentre(const TopoDS_Shape& shape, const TopoDS_Face& face) {
+    if (shape.ShapeType() == TopAbs_VERTEX) return GetVertexPoint(shape, GetFacePlane(face));
+    const Geom2dAdaptor_Curve curve = GetEdgeCurve(shape, face).Adaptor();
+    if (curve.GetType() != GeomAbs_Circle && curve.GetType() != GeomAbs_Ellipse) return {};
+    return CurveLocation(curve);
+}
+
 double EllipsePolarAngle(const gp_Elips2d& ellipse, double parameter) {
     return std::atan2(ellipse.MinorRadius() * std::sin(parameter), ellipse.MajorRadius() * std::cos(parameter));
 }

@@ -21,6 +21,7 @@
 #include <gp_Pnt2d.hxx>
 
 #include <cmath>
+#include <optional>
 #include <vector>
 
 inline constexpr double pi = 3.14159265358979323846;
@@ -101,6 +102,8 @@ Handle(Geom2d_Curve) MakeBSplineThroughPoints(const std::vector<gp_Pnt2d>& point
 double ProjectPointOnCurve(const gp_Pnt2d& point, const Handle(Geom2d_Curve) & curve);
 // A line's location, the centre of a circle, ellipse or hyperbola, a parabola's apex; the origin for other curves.
 gp_Pnt2d CurveLocation(const Geom2dAdaptor_Curve& curve);
+// Of a circle or an ellipse; a point is its own. Others have none.
+std::optional<gp_Pnt2d> FindCentre(const TopoDS_Shape& shape, const TopoDS_Face& face);
 
 double EllipsePolarAngle(const gp_Elips2d& ellipse, double parameter);
 double EllipseParameterAtAngle(const gp_Elips2d& ellipse, double polarAngle);

@@ -131,15 +131,28 @@ bool SketchSolver::UpdateObject(const TDF_Label& object, const TopoDS_Shape& sha
     return changed;
 }
 
-void SketchSolver::BringPoint(const TDF_Label& point, const gp_Pnt2d& place) {
-    const DPKHandle handle = HandleOf(point);
-    if (!adapter_->FindShape(handle)) return;
-    const auto find = [&] { return GetVertexPoint(*adapter_->FindShape(handle), GetFacePlane(face_)); };
-    const gp_Pnt2d before = find();
+// With its centre there, and as large as before.
+static bool IsMovedWhole(const TopoDS_Shape& old, const TopoDS_Shape& shape, const gp_Pnt2d& place,
+                         const TopoDS_Face& face) {
+    if (FindCentre(shape, face)->Distance(place) > samePlace) return false;
+    if (shape.ShapeType() == TopAbs_VERTEX) return true;
+    const auto size = [&](const TopoDS_Shape& edge) {
+        return gp_Vec2d(*FindCentre(edge, face), GetEdgeCurve(edge, face).curve->Value(1));
+    };
+    return (size(shape) - size(old)).Magnitude() <= samePlace;
+}
+
+void SketchSolver::Bring(const TDF_Label& object, const gp_Pnt2d& place) {
+    const DPKHandle handle = HandleOf(object);
+    const TopoDS_Shape* shape = adapter_->FindShape(handle);
+    if (!shape) return;
+    const TopoDS_Shape old = *shape;
+    const gp_Pnt2d before = *FindCentre(old, face_);
     if (before.Distance(place) <= samePlace) return;
     adapter_->MoveObjects(0, nullptr, 0, 0); // lets go of what was dragged before
     adapter_->MovePointTo(handle, place.X(), place.Y());
-    if (find().Distance(place) > samePlace) adapter_->MovePointTo(handle, before.X(), before.Y());
+    if (!IsMovedWhole(old, *adapter_->FindShape(handle), place, face_))
+        adapter_->MovePointTo(handle, before.X(), before.Y());
 }
 
 void SketchSolver::TieSpline(const TDF_Label& spline) {

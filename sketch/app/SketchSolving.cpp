@@ -99,7 +99,7 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     DPK_SolverEx& adapter = solver.GetAdapter();
     const std::optional<int> solved = RunOnWorker([&] {
         const int result = adapter.Solve();
-        if (result) BringPoints(solver);
+        if (result) BringPlaced(solver);
         return result;
     });
     places_.clear();
@@ -123,21 +123,21 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     return true;
 }
 
-bool SketchSolving::PutPoints(const Places& places) {
+bool SketchSolving::Put(const Places& places) {
     for (const auto& each : places) {
         std::erase_if(places_, [&](const auto& earlier) { return earlier.first == each.first; });
         places_.push_back(each);
     }
     if (solver_ && !places.empty())
         RunOnWorker([this] {
-            BringPoints(*solver_);
+            BringPlaced(*solver_);
             return 1;
         });
     return !places.empty();
 }
 
-void SketchSolving::BringPoints(SketchSolver& solver) const {
-    for (const auto& [point, place] : places_) solver.BringPoint(point, place);
+void SketchSolving::BringPlaced(SketchSolver& solver) const {
+    for (const auto& [object, place] : places_) solver.Bring(object, place);
 }
 
 void SketchSolving::ReadBack(SketchSolver& solver, bool redraw) {

@@ -42,10 +42,10 @@ public:
     // What is known --------------------------------------------------------------------------------------------------
     // Constraints or what they hold have changed, and wait for a solve.
     void NoteChange() { isSolved_ = false; }
-    // The user has put these points there. What is tied to them follows, now or when the sketch is solved. False: there
-    // are none.
+    // The user has put these points and centres there. What is tied to them follows, now or when the sketch is solved.
+    // False: there are none.
     using Places = std::vector<std::pair<TDF_Label, gp_Pnt2d>>;
-    bool PutPoints(const Places& places);
+    bool Put(const Places& places);
     bool HasFaultyConstraints() const;
     int GetPrompt() const; // the text that says what to do next
 
@@ -61,7 +61,7 @@ public:
 private:
     bool Solve(SketchSolver& solver, int extraText);
     void TakeBackMarksOfFailure();
-    void BringPoints(SketchSolver& solver) const;
+    void BringPlaced(SketchSolver& solver) const;
 
     CDPKTestDoc& document_;
     bool isBusy_ = false;
@@ -71,7 +71,7 @@ private:
     // States that a failed solve changed, with the old ones: no command holds them, so the next undo or solution
     // takes them back.
     std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
-    Places places_;                     // where the user has put points since the last solve
+    Places places_;                     // where the user has put something since the last solve
     mutable bool mayHaveFaulty_ = true; // else nobody needs to look through the whole sketch
     // Nothing that constraints ask for has changed since the last solve. Undo and Redo lead to states where it has.
     bool isSolved_ = true;

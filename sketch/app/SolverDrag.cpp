@@ -19,11 +19,9 @@ void SolverDrag::Begin(std::vector<DPKHandle> objects, const gp_XY& pointer) {
 std::optional<gp_XY> SolverDrag::Grip() const {
     if (objects_.size() != 1) return {};
     const TopoDS_Shape* shape = solver_.GetAdapter().FindShape(objects_.front());
-    if (!shape) return {};
-    if (shape->ShapeType() == TopAbs_VERTEX) return GetVertexPoint(*shape, GetFacePlane(face_)).XY() + gripOffset_;
-    const Geom2dAdaptor_Curve curve = GetEdgeCurve(*shape, face_).Adaptor();
-    if (curve.GetType() != GeomAbs_Circle && curve.GetType() != GeomAbs_Ellipse) return {};
-    return CurveLocation(curve).XY() + gripOffset_;
+    const std::optional<gp_Pnt2d> centre = shape ? FindCentre(*shape, face_) : std::nullopt;
+    if (!centre) return {};
+    return centre->XY() + gripOffset_;
 }
 
 SolverDrag::Ending SolverDrag::MoveTo(const gp_XY& pointer) {

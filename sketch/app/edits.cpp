@@ -21,17 +21,15 @@ bool CDPKTestDoc::CanShowProperties() const {
 
 // Geometry -----------------------------------------------------------------------------------------------------------
 
-// The point itself, or the ends of an edge.
-static SketchSolving::Places FindMovedPoints(const CDPKTestDoc& document, const TDF_Label& object,
-                                             const TopoDS_Shape& old, const TopoDS_Shape& shape,
-                                             const std::vector<TopoDS_Shape>& oldParts) {
+// The object itself, or its ends if it has some.
+static SketchSolving::Places FindMoved(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
+                                       const std::vector<TopoDS_Shape>& oldParts, const TopoDS_Face& face) {
     SketchSolving::Places moved;
     const auto compare = [&](const TDF_Label& label, const TopoDS_Shape& before, const TopoDS_Shape& after) {
-        const gp_Pnt2d place = document.GetVertexPoint2d(after);
-        if (place.Distance(document.GetVertexPoint2d(before)) > samePlace) moved.emplace_back(label, place);
+        const std::optional<gp_Pnt2d> from = FindCentre(before, face), to = FindCentre(after, face);
+        if (from && to && from->Distance(*to) > samePlace) moved.emplace_back(label, *to);
     };
-    if (shape.ShapeType() == TopAbs_VERTEX) compare(object, old, shape);
-    if (oldParts.empty()) return moved;
+    if (oldParts.empty()) compare(object, old, shape);
     const std::vector<TDF_Label> labels = CollectChildLabels(object);
     const std::vector<TopoDS_Shape> parts = CollectVertices(shape);
     for (std::size_t i = 0; i < std::min({labels.size(), parts.size(), oldParts.size()}); ++i)
@@ -43,7 +41,7 @@ static SketchSolving::Places FindMovedPoints(const CDPKTestDoc& document, const 
 // something to solve now. An object that is edited alone takes along what is tied to it.
 bool CDPKTestDoc::ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
                                 const QString& name, const std::vector<TopoDS_Shape>& oldParts, bool isAlone) {
-    const bool moves = isAlone && solving_.PutPoints(FindMovedPoints(*this, object, old, shape, oldParts));
+    const bool moves = isAlone && solving_.Put(FindMoved(object, old, shape, oldParts, face_));
     ReplaceShapeInTree(sketch_, old, shape, name, !oldParts.empty(), object, oldParts, true);
     if (script_) script_->ModifyShape(object, old, shape, oldParts);
     SketchSolver* solver = solving_.GetSolver();
