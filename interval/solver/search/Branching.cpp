@@ -208,7 +208,7 @@ Literal Branching::split(Variable x) const {
 }
 
 Literal Branching::complete() {
-    if (const Literal l = mendLowest(); l.exists()) return l;
+    if (const Literal l = mendLowest(); l.exists()) return hurry(l);
     return tryLowest() ? noLiteral : nextOpen();
 }
 

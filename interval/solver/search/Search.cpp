@@ -416,6 +416,7 @@ bool Search::adopt(const Values& solution, Value most) {
 
 // Decides what is left open: it follows, or is free. False: not so.
 bool Search::complete() {
+    branching.beginDescent();
     while (!core.stopping()) {
         const Literal next = branching.complete();
         if (!next.exists()) break;
