@@ -155,13 +155,12 @@ void PlanRepair::LetOthersFirst() {
 }
 
 void PlanRepair::PlaceNext() {
-    constexpr int many = 20;
     LetOthersFirst();
     const int item = open_.back();
     open_.pop_back();
     best_.cost = impossible;
-    const bool hasRoom = TryBetweenNeighbours(item);
-    for (int left = hasRoom ? 1 : many; left > 0 && best_.cost > 0; --left) Try(item, AnyStart(item));
+    TryBetweenNeighbours(item);
+    for (int left = CountOtherTries(item); left > 0 && best_.cost > 0; --left) Try(item, AnyStart(item));
     if (best_.cost > 0) ++prices_[item];
     if (best_.cost >= impossible || !MakeRoom()) Postpone(item);
     schedule_.SettleLate();
@@ -194,9 +193,8 @@ int PlanRepair::CheapestReason() const {
 
 // ---- when
 
-// Where least has to make room in the time of any who could do it, and its neighbours in the plan can stay. False: they
-// leave it no room, or nobody has to do it.
-bool PlanRepair::TryBetweenNeighbours(int number) {
+// Where least has to make room in the time of any who could do it, and its neighbours in the plan can stay.
+void PlanRepair::TryBetweenNeighbours(int number) {
     const PartialSchedule::Item& item = ItemAt(number);
     Range& range = between_ = WidestRange(item);
     schedule_.ForEachBefore(item.first, [&](int before, Time lag, int) {
@@ -204,7 +202,7 @@ bool PlanRepair::TryBetweenNeighbours(int number) {
     });
     schedule_.ForEachAfter(
         item.first, [&](int after, Time lag, int) { range.last = std::min(range.last, schedule_.Late(after) - lag); });
-    if (range.first > range.last || item.uses.empty()) return false;
+    if (range.first > range.last) return;
     for (const PartialSchedule::Use& use : item.uses) {
         const std::vector<int>& group = schedule_.Group(use);
         Gap best{range.first, impossible};
@@ -219,22 +217,32 @@ bool PlanRepair::TryBetweenNeighbours(int number) {
         }
         if (best.cost < impossible && best_.cost > 0) Try(number, best.start);
     }
-    return true;
 }
 
-// Mostly near its neighbours, if these leave it no room: then fewer of them have to go.
-PlanRepair::Range PlanRepair::AnyRange(const PartialSchedule::Item& item) {
+// Where its neighbours can't all stay. Those that it can't leave for long would have to follow it one by one.
+int PlanRepair::CountOtherTries(int item) const {
+    constexpr int many = 20, few = 4;
+    if (between_.first > between_.last || ItemAt(item).uses.empty()) return many;
+    return HasLittleRoom(item) && plan_.blocks[ItemAt(item).first].knot < 0 ? few : 1;
+}
+
+bool PlanRepair::HasLittleRoom(int item) const { // between its neighbours
+    return between_.last - between_.first < plan_.blocks[ItemAt(item).first].length;
+}
+
+// Mostly near its neighbours, if these leave it little room: then fewer of them have to go.
+PlanRepair::Range PlanRepair::AnyRange(int item) {
     constexpr double farthest = 4; // in lengths of the item
-    const Range widest = WidestRange(item);
-    if (between_.first <= between_.last || Below(5) == 0) return widest;
-    const Time away = Time(farthest * double(plan_.blocks[item.first].length) * Below(1000) / 1000);
-    return {std::clamp(between_.last - away, widest.first, widest.last),
-            std::clamp(between_.first + away, widest.first, widest.last)};
+    const Range widest = WidestRange(ItemAt(item));
+    if (!HasLittleRoom(item) || Below(5) == 0) return widest;
+    const Time away = Time(farthest * double(plan_.blocks[ItemAt(item).first].length) * Below(1000) / 1000);
+    const auto [first, last] = std::minmax(between_.first, between_.last);
+    return {std::clamp(first - away, widest.first, widest.last), std::clamp(last + away, widest.first, widest.last)};
 }
 
 PlanRepair::Time PlanRepair::AnyStart(int number) {
     const PartialSchedule::Item& item = ItemAt(number);
-    const Range range = AnyRange(item);
+    const Range range = AnyRange(number);
     if (range.first >= range.last || Below(20) == 0) return Below(2) ? range.first : range.last;
     if (!item.takers.empty() && (item.uses.empty() || Below(4) == 0)) {
         const PartialSchedule::Taker& taker = schedule_.Takers()[item.takers[Below(int(item.takers.size()))]];

@@ -79,7 +79,8 @@ private:
     void Postpone(int item);
     void PlaceNext();
     bool MakeRoom();
-    bool TryBetweenNeighbours(int item);
+    void TryBetweenNeighbours(int item);
+    int CountOtherTries(int item) const;
     Time AnyStart(int item);
     Time StartBeside(int person, Range range);
     Gap FindGap(int person, Time length, Range range);
@@ -89,7 +90,8 @@ private:
     bool PassesOn();
     void BeginBy(int block, Time latest, int depth = 0);
     void WaitUntil(int block, Time earliest, int depth = 0);
-    Range AnyRange(const PartialSchedule::Item& item);
+    bool HasLittleRoom(int item) const;
+    Range AnyRange(int item);
     Range WidestRange(const PartialSchedule::Item& item) const {
         return {plan_.blocks[item.first].earliest, schedule_.Latest(item.first)};
     }
