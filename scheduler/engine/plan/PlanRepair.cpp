@@ -222,7 +222,10 @@ void PlanRepair::TryBetweenNeighbours(int number) {
 // Where its neighbours can't all stay. Those that it can't leave for long would have to follow it one by one.
 int PlanRepair::CountOtherTries(int item) const {
     constexpr int many = 20, few = 4;
-    if (between_.first > between_.last || ItemAt(item).uses.empty()) return many;
+    const Range widest = WidestRange(ItemAt(item));
+    const bool isTried = between_.first <= between_.last && !ItemAt(item).uses.empty();
+    if (widest.first == widest.last) return isTried ? 0 : 1;
+    if (!isTried) return many;
     return HasLittleRoom(item) && plan_.blocks[ItemAt(item).first].knot < 0 ? few : 1;
 }
 

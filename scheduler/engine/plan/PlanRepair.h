@@ -20,6 +20,7 @@ public:
 
     bool Take(const Schedule& schedule, Time aim);         // so that it ends by then; false: it can't
     bool GoOn(long work);                                  // true: all is in time
+    std::size_t Fewest() const { return fewest_; }         // items that were ever left to be placed
     Schedule Result() const;                               // starts and choices
     long Work() const { return work_ + schedule_.Work(); } // done so far, in units of some 10 nanoseconds
 

@@ -365,6 +365,7 @@ void PlanSearch::Mend() {
     const long before = repair_->Work();
     const bool isDone = repair_->GoOn(std::min(patience_, turnEnd_ - Work()));
     patience_ -= repair_->Work() - before;
+    if (std::exchange(fewest_, repair_->Fewest()) > repair_->Fewest()) patience_ = mostPatience_;
     if (isDone) {
         if (list_.Take(repair_->Result())) Keep(list_.Result());
         patience_ = 0;
@@ -377,8 +378,7 @@ void PlanSearch::Mend() {
 
 // The best one, if it is in time, so that it ends earlier; or one that isn't.
 bool PlanSearch::TakeToMend() {
-    const double toFind = plan_.holds.empty() ? 30'000 : 10'000; // work for each block
-    constexpr double toShorten = 2000;
+    constexpr double toFind = 6000, toShorten = 2000; // work for each block
     if (HasSchedule()) {
         const Time most = std::min(best_.length - aim_, best_.length / 10) / 2;
         step_ = std::clamp(step_, plan_.unit, std::max(plan_.unit, most));
@@ -389,7 +389,8 @@ bool PlanSearch::TakeToMend() {
     } else {
         if (!TakeLate()) return false;
     }
-    patience_ = long(longer_ * (HasSchedule() ? toShorten : toFind)) * long(plan_.blocks.size());
+    patience_ = mostPatience_ = long(longer_ * (HasSchedule() ? toShorten : toFind)) * long(plan_.blocks.size());
+    fewest_ = repair_->Fewest();
     return true;
 }
 
