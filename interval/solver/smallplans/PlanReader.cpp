@@ -43,7 +43,20 @@ bool PlanReader::findWorks() {
     plan.ends.resize(std::min(ends.size(), SmallPlan::mostEnds));
     for (std::size_t i = 0; i < plan.ends.size(); ++i) crews.add(core, ends[i]);
     costs.emplace(core, objective, works, plan.ends.size());
-    return costs->tasksThatCost() > 1;
+    return costs->tasksThatCost() > (teamsVary() ? 0 : 1);
+}
+
+// Where only one time counts, other searches are faster, unless both are open: how many do something, and how long that
+// takes.
+bool PlanReader::teamsVary() const {
+    const auto vary = [this](auto valueOf) {
+        return std::any_of(works.begin(), works.end(), [&](const Work& work) {
+            const auto differs = [&](const Team& team) { return valueOf(work, team) != valueOf(work, work.teams[0]); };
+            return std::any_of(work.teams.begin(), work.teams.end(), differs);
+        });
+    };
+    return vary([](const Work&, const Team& team) { return team.needs.size(); }) &&
+           vary([](const Work& work, const Team& team) { return team.low(work.duration); });
 }
 
 // Precedences that hold, and sums that are some.

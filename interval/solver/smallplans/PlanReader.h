@@ -32,6 +32,7 @@ private:
     SmallPlan plan;
 
     bool findWorks();
+    bool teamsVary() const;
     std::vector<Precedence> precedences() const;
     bool readLags();
     bool leaveOutOthers();
