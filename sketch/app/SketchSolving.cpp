@@ -97,6 +97,7 @@ std::unique_ptr<SketchSolver> SketchSolving::MakeSolver() {
 bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     if (document_.script_) document_.script_->ApplyChanges();
     DPK_SolverEx& adapter = solver.GetAdapter();
+    ForgetLeftPlaces();
     const std::optional<int> solved = RunOnWorker([&] {
         const int result = adapter.Solve();
         if (result) BringPlaced(solver);
@@ -134,6 +135,14 @@ bool SketchSolving::Put(const Places& places) {
             return 1;
         });
     return !places.empty();
+}
+
+// Of what is gone or was moved on in another way.
+void SketchSolving::ForgetLeftPlaces() {
+    std::erase_if(places_, [this](const auto& placed) {
+        const TopoDS_Shape shape = GetLabelShape(placed.first);
+        return shape.IsNull() || FindCentre(shape, document_.GetSketchFace())->Distance(placed.second) > samePlace;
+    });
 }
 
 void SketchSolving::BringPlaced(SketchSolver& solver) const {

@@ -61,6 +61,7 @@ public:
 private:
     bool Solve(SketchSolver& solver, int extraText);
     void TakeBackMarksOfFailure();
+    void ForgetLeftPlaces();
     void BringPlaced(SketchSolver& solver) const;
 
     CDPKTestDoc& document_;

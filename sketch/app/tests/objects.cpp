@@ -350,6 +350,21 @@ TEST_F(Objects, ACornerStaysWhereItIsPutAndTheRestFollows) {
         }
 }
 
+TEST_F(Objects, WhatIsMovedOnAfterwardsIsntFetchedBack) {
+    const TDF_Label a = AddSegment({0, 0}, {10, 0}), b = AddSegment({10, 0}, {10, 10});
+    Constrain(TDataXtd_COINCIDENT, {Part(a, 1), Part(b, 0)});
+    const auto drag = [&](const TDF_Label& label, const gp_Pnt2d& from, const gp_Pnt2d& to) {
+        document->DragBegin(label, from.X(), from.Y());
+        document->DragMove(to.X(), to.Y());
+        document->DragEnd();
+    };
+    drag(Part(a, 1), {10, 0}, {12, 1});
+    Select({a, b});
+    drag(a, {12, 1}, {62, 1});
+    document->Calculate();
+    EXPECT_GT(At(Part(a, 1)).X(), 59);
+}
+
 TEST_F(Objects, ACircleKeepsItsSizeWhereItIsPut) {
     for (const bool isIncremental : {false, true}) {
         ASSERT_TRUE(document->OnNewDocument());
