@@ -332,9 +332,24 @@ bool PlanReader::chooseSteps() {
         if (end - firstDate > longest || stretchesAny || plan.isAnywhere) return false;
     }
     plan.origin = date + floorOf(firstDate - date, step) * step;
-    plan.length = static_cast<int>(ceilOf(end - plan.origin, step)) + 1; // for what takes no time and starts at the end
+    if (plan.isAnywhere) partSteps();
+    const int steps = static_cast<int>(ceilOf(end - plan.origin, step));
+    plan.length = steps * plan.parts + 1; // for what takes no time and starts at the end
     plan.lastDate = static_cast<int>(floorOf(lastDate - plan.origin, step));
     return true;
+}
+
+void PlanReader::partSteps() {
+    constexpr int parts = 32;
+    static_assert(parts > 2 * static_cast<int>(SmallPlan::mostTasks)); // each may be a moment behind another one
+    constexpr Value longest = 4000;
+    const bool areMoments =
+        std::all_of(crews.holds.begin(), crews.holds.end(), [&](Value hold) { return hold <= 1 || hold >= plan.step; });
+    const bool stretchesAny = std::any_of(stretches.begin(), stretches.end(), std::identity());
+    const bool hasMoments = std::find(crews.holds.begin(), crews.holds.end(), 1) != crews.holds.end();
+    if (hasMoments && areMoments && !stretchesAny && plan.step > parts &&
+        (end - firstDate) / plan.step * parts < longest)
+        plan.parts = parts;
 }
 
 // ---- tasks
@@ -367,7 +382,7 @@ bool PlanReader::readTasks() {
         std::vector<SmallPlan::Way> ways = waysOf(i);
         if (plan.isAnywhere && i >= plan.size() && isWantedLate(i)) {
             std::vector<Value> fixed(plan.length, SmallPlan::impossible);
-            const Value begin = ceilOf(roomBefore, plan.step);
+            const Value begin = ceilOf(roomBefore, plan.step) * plan.parts;
             fixed[begin] = ways[0].costs[begin];
             ways[0].costs = std::move(fixed);
         }
@@ -381,9 +396,9 @@ bool PlanReader::readTasks() {
             return team.high(works[i].duration) > team.low(works[i].duration);
         };
         const bool lasts = !stretches[i] && std::any_of(works[i].teams.begin(), works[i].teams.end(), canLast);
-        plan.lasts.push_back(!lasts           ? SmallPlan::Lasts::asLong
-                             : startsEarly(i) ? SmallPlan::Lasts::later
-                                              : SmallPlan::Lasts::earlier);
+        plan.lasts.push_back(!lasts            ? SmallPlan::Lasts::asLong
+                             : finishesLate(i) ? SmallPlan::Lasts::earlier
+                                               : SmallPlan::Lasts::later);
         if (i < plan.size())
             plan.tasks[i] = {{}, std::move(ways), works[i].isOpen()};
         else if (plan.isLong)
@@ -395,8 +410,9 @@ bool PlanReader::readTasks() {
     plan.works = works;
     plan.counts = crews.counts;
     for (const Value hold : crews.holds) {
-        const bool isFree = hold > 0 && (plan.isLong || hold < plan.step);
-        plan.holds.push_back(isFree ? SmallPlan::free : static_cast<int>(hold / plan.step));
+        const bool isMoment = hold > 0 && hold < plan.step;
+        const bool isFree = isMoment && plan.parts == 1;
+        plan.holds.push_back(isFree || (hold > 0 && plan.isLong) ? SmallPlan::free : isMoment ? 1 : inParts(hold));
     }
     return true;
 }
@@ -410,7 +426,7 @@ std::vector<SmallPlan::Way> PlanReader::waysOf(int work) const {
             for (const SmallPlan::Window starts : startsOf(work, team))
                 ways.push_back({0, static_cast<int>(shortest), {}, {i}, bendsOf(work, team, starts)});
         for (Value duration = shortest; !plan.isLong && duration < longest + plan.step; duration += plan.step) {
-            ways.push_back({0, static_cast<int>(duration / plan.step), costsOf(work, team, duration), {i}, {}});
+            ways.push_back({0, inParts(duration), costsOf(work, team, duration), {i}, {}});
             if (!stretches[work]) break;
         }
     }
@@ -425,7 +441,7 @@ std::vector<Value> PlanReader::costsOf(int work, const Team& team, Value duratio
     const Value margin = plan.step - 1;
     const CostCurve curve = costs->of(work, team, duration, isOpen ? margin : 0);
     std::vector<Value> result(plan.length, SmallPlan::impossible);
-    for (int i = 0; i + std::max(static_cast<int>(duration / plan.step), 1) <= plan.length; ++i) {
+    for (int i = 0; i + std::max(inParts(duration), 1) <= plan.length; ++i) {
         const Value start = plan.timeAt(i), finish = start + duration;
         Value first = std::max(start - margin, team.low(startTime));
         Value last = std::min(start + margin, team.high(startTime));
@@ -508,7 +524,7 @@ void PlanReader::readOrders() {
     for (int i = 0; i < static_cast<int>(lags.size()); ++i)
         for (int j = 0; j < static_cast<int>(lags.size()); ++j)
             if (i != j && !isFinishOfEnd(i) && !isFinishOfEnd(j) && lags[i][j] > -plan.length * plan.step)
-                plan.lags[numberOf(i)][numberOf(j)] = static_cast<int>(floorOf(lags[i][j], plan.step));
+                plan.lags[numberOf(i)][numberOf(j)] = inParts(lags[i][j]);
 }
 
 void PlanReader::readRations() {

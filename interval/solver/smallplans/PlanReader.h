@@ -51,6 +51,8 @@ private:
     bool isWantedLate(int end) const;
     void addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to);
     bool chooseSteps();
+    void partSteps();
+    int inParts(Value time) const { return static_cast<int>(floorOf(time, plan.step)) * plan.parts; }
 
     Value countStarts() const;
     bool readTasks();

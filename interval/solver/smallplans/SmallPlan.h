@@ -144,7 +144,13 @@ private:
     bool areAlike(int a, int b) const;
     void joinWays(int task);
     std::vector<Need> joinedNeeds(int task, const std::vector<Need>& given) const;
-    Value timeAt(int start) const { return origin + start * step; }
+    // Where tasks that start at one moment have to differ by the least that there is, each step has some parts for
+    // that: the nearer ones stand for so many moments behind it or before the next.
+    int parts = 1;
+    Value timeAt(int start) const {
+        const Value steps = floorOf(start + parts / 2, parts);
+        return origin + steps * step + (start - steps * parts);
+    }
 };
 
 } // namespace interval
