@@ -143,18 +143,20 @@ void QXUIApp::addTemplates() {
 
 // A word that begins with "-d" asks for descriptions; a slash begins a path here.
 bool QXUIApp::start(const QStringList& arguments) {
-    QString file;
+    QStringList files;
     for (const QString& argument : arguments) {
         if (argument.startsWith(QLatin1String("-d"), Qt::CaseInsensitive))
             showsDescriptions_ = true;
-        else if (!argument.startsWith(QLatin1Char('-')) && file.isEmpty())
-            file = argument;
+        else if (!argument.startsWith(QLatin1Char('-')))
+            files << argument;
     }
     SetMainFrame(std::make_unique<CMainFrame>());
     // Without a window manager nobody maximises it.
     getFrame()->resize(getFrame()->screen()->availableSize());
     getFrame()->showMaximized();
-    return file.isEmpty() || OpenDocumentFile(file);
+    bool isReady = files.isEmpty();
+    for (const QString& file : files) isReady |= OpenDocumentFile(file) != nullptr;
+    return isReady;
 }
 
 QIcon QXUIApp::GetCommandIcon(int command) const { return commandIcon(command); }
@@ -211,16 +213,20 @@ void QXUIApp::reloadCalendars() {
     for (QXUISession* session : getProjects()) session->reloadCalendar();
 }
 
+bool QXUIApp::isProjectFile(const QString& path) const {
+    return multiviewTemplate_->MatchesPath(path) || findFileProvider(vm_.getProviders(), path);
+}
+
 desktop::Document* QXUIApp::OpenDocumentFile(const QString& path) {
     for (QXUISession* project : getProjects())
         if (project->isStoredIn(path)) {
             project->comeUp();
             return project;
         }
-    if (multiviewTemplate_->MatchesPath(path) || findFileProvider(vm_.getProviders(), path))
-        return multiviewTemplate_->OpenDocumentFile(QFileInfo(path).absoluteFilePath());
+    if (isProjectFile(path)) return multiviewTemplate_->OpenDocumentFile(QFileInfo(path).absoluteFilePath());
     // Cancelled is not the same as a file that can't be opened: that leaves the recent ones.
-    if (workspaceTemplate_->MatchesPath(path) && !workspaceTemplate_->FindDocument(path)) {
+    if (workspaceTemplate_->MatchesPath(path) && QXUIDoc::isWorkspace(path) &&
+        !workspaceTemplate_->FindDocument(path)) {
         if (!workspaceTemplate_->SaveAllModified()) return nullptr;
         workspaceTemplate_->CloseAllDocuments();
     }

@@ -71,6 +71,7 @@ private:
     // One command for the active project and one for that of the tree's selection.
     void addPair(int active, int selected, ProjectAction run, ProjectTest enabled);
     void openDocument(desktop::DocumentTemplate& kind);
+    bool isProjectFile(const QString& path) const;
     void saveAll();
     void detachProject();
     void dumpModel();

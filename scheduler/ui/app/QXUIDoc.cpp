@@ -2,12 +2,15 @@
 
 #include "desktop/Application.h"
 #include "desktop/Archive.h"
+#include "desktop/files.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/QXUISession.h"
+
+#include <QFile>
 
 #include <algorithm>
 #include <utility>
@@ -91,6 +94,11 @@ void QXUIDoc::saveAll() {
 bool QXUIDoc::OnNewDocument() {
     QXUIApp::get().setWorkspace(this);
     return Document::OnNewDocument();
+}
+
+bool QXUIDoc::isWorkspace(const QString& path) {
+    QFile file(path);
+    return desktop::OpenForReading(file).isEmpty() && file.read(magic.size()) == magic;
 }
 
 bool QXUIDoc::OnOpenDocument(const QString& path) {
@@ -193,6 +201,8 @@ void QXUIDoc::OnCloseDocument() {
 // The template ------------------------------------------------------------------------------------------------------
 
 desktop::Document* QXUIWSTemplate::OpenDocumentFile(const QString& path, bool visible) {
+    // A file that is none says so, and the open one stays.
+    if (!path.isEmpty() && !QXUIDoc::isWorkspace(path)) return DocumentTemplate::OpenDocumentFile(path, visible);
     if (!SaveAllModified()) return nullptr;
     CloseAllDocuments();
     QXUIApp& app = QXUIApp::get();

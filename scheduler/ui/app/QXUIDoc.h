@@ -14,6 +14,7 @@ struct ModelHint;
 class QXUIDoc : public desktop::Document {
 public:
     QXUIDoc();
+    static bool isWorkspace(const QString& path); // or something else
 
     const std::vector<QXUISession*>& getSessions() const { return sessions_; }
     QXUISession* getActive() const { return active_; }

@@ -174,10 +174,15 @@ void QXUIApp::addProjectCommands() {
         [](QXUISession& project) { editing::editProperties(project, &project.getProject()->getMainJob()); }, always);
 }
 
+// Who chooses a project there gets the project.
 void QXUIApp::openDocument(desktop::DocumentTemplate& kind) {
     const QString path =
         desktop::AskOpenFile({QStringLiteral("Open"), kind.GetTexts().FileFilter(), kind.GetTexts().extension, {}});
-    if (!path.isEmpty()) kind.OpenDocumentFile(path);
+    if (path.isEmpty()) return;
+    if (isProjectFile(path))
+        OpenDocumentFile(path);
+    else
+        kind.OpenDocumentFile(path);
 }
 
 void QXUIApp::detachProject() {

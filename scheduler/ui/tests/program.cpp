@@ -423,6 +423,25 @@ TEST_F(Program, SurvivesDamagedWorkspaces) {
     }
 }
 
+TEST_F(Program, WhatIsNoWorkspaceLeavesTheOpenOne) {
+    boxes->files = {file("shed.qxp"), file("shed.qxp")};
+    newProject().getProject()->getMainJob().setName("Shed");
+    ASSERT_TRUE(app().getActiveProject()->DoFileSave());
+    app().closeWorkspace();
+
+    ASSERT_TRUE(app().Execute(desktop::FileNew));
+    const QXUIDoc* workspace = app().getWorkspace();
+    store(file("note.qxw"), "Monday: paint");
+    for (const char* name : {"gone.qxw", "note.qxw"}) {
+        EXPECT_FALSE(app().OpenDocumentFile(file(name)));
+        EXPECT_EQ(app().getWorkspace(), workspace) << name;
+    }
+    ASSERT_TRUE(app().Execute(desktop::FileOpen)); // and chooses a project there
+    EXPECT_EQ(app().getWorkspace(), workspace);
+    ASSERT_TRUE(app().getActiveProject());
+    EXPECT_EQ(app().getActiveProject()->GetTitle(), "Shed");
+}
+
 TEST_F(Program, ProjectsMoveWithTheirWorkspace) {
     QDir().mkpath(file("a/plans"));
     QDir().mkpath(file("a/Data"));
