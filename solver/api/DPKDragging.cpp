@@ -27,14 +27,11 @@ int DPKDragging::MoveObjects(std::span<const DPKHandle> handles, double dx, doub
     const Geo2DPoint from = heldAt();
     handWay_.tx = from.x + dx;
     handWay_.ty = from.y + dy;
-    const double way = std::hypot(handWay_.tx - wayBefore.tx, handWay_.ty - wayBefore.ty);
-    // Who pulls again and again at what stays where it is means to go on.
-    context_.Drag().SetHandWay(way > context_.LinearTolerance() ? way : std::hypot(dx, dy));
     mayRegroup_ = solving_.HasDependentCurves() && !isSlow(); // these take all or nothing
-    int result = follow(dx, dy);
+    int result = follow(wayBefore, dx, dy);
     if (result == DPKFailed && !mayRegroup_ && !isSlow()) {
         mayRegroup_ = true;
-        result = follow(dx, dy);
+        result = follow(wayBefore, dx, dy);
     }
     if (result != DPK_OK) handWay_ = wayBefore;
     lastStep_ = context_.SolveNumber();
@@ -69,13 +66,18 @@ bool DPKDragging::isSlow() const {
 
 // An arc that would vanish, because its ends come together, stays open and takes along what it must. What can't follow
 // all the way goes a part of it.
-int DPKDragging::follow(double dx, double dy) {
+int DPKDragging::follow(const Geo2DMotion& from, double dx, double dy) {
     constexpr int mostTries = 8;
     constexpr double shorter = 0.25;
+    const double way = std::hypot(handWay_.tx - from.tx, handWay_.ty - from.ty);
+    const bool goesOn = way <= context_.LinearTolerance(); // who pulls again from the same place means to
     int result = DPK_OK;
     double part = 1;
     for (int tries = 0; tries < mostTries; ++tries) {
         if (part == 1 && begun_.size() > 1) aimAtHand(std::hypot(dx, dy));
+        context_.Drag().SetHand({{from.tx, from.ty},
+                                 {std::lerp(from.tx, handWay_.tx, part), std::lerp(from.ty, handWay_.ty, part)},
+                                 part * (goesOn ? std::hypot(dx, dy) : way)});
         result = moveBy(part * dx, part * dy);
         context_.Drag().ForgetTargets(); // a part of the way begins where they are
         if (result == DPK_OK) {
@@ -110,7 +112,8 @@ void DPKDragging::aimAtHand(double way) {
             farthest = std::max(farthest, Geo2DPointsDistance(&target.point, &part->Values().point));
     }
     const double share = mostSteps * way / farthest;
-    if (share < 1)
+    const bool isHome = std::hypot(handWay_.tx, handWay_.ty) <= context_.LinearTolerance();
+    if (share < 1 && !isHome)
         for (auto& [part, target] : targets) {
             const DPKValues now = part->Values();
             if (part->GetKind() == DPKIntKindPoint)
@@ -190,7 +193,7 @@ int DPKDragging::settle(int result, const Handles& constraints) {
 }
 
 void DPKDragging::stayAsDrawn() {
-    context_.Drag().ForgetWay();
+    context_.Drag().ForgetStep();
     solving_.ReturnToDrawing();
 }
 

@@ -31,7 +31,7 @@ private:
     using Handles = std::vector<DPKHandle>;
 
     void begin(std::span<const DPKHandle> handles);
-    int follow(double dx, double dy);
+    int follow(const Geo2DMotion& from, double dx, double dy);
     Geo2DPoint heldAt() const;
     void aimAtHand(double way);
     int moveBy(double dx, double dy);

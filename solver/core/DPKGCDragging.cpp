@@ -51,6 +51,9 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
             if (note(point)) onlyOfArcs.push_back(point);
     const std::vector<int> resting = findRestingPoints(ties);
 
+    home_ = earlier ? earlier->home_ : motions();
+    noteOutermost();
+
     std::size_t capacity = 0;
     for (int body : bodies_) {
         capacity += 4 + 3 * ends_[body].size();
@@ -71,8 +74,8 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
         for (const int coordinate : {pointAt(point).x, pointAt(point).y}) problem_->SetDerived(coordinate);
     for (const int point : resting) problem_->SetResting(pointAt(point));
 
-    home_ = before_ = motions();
-    if (earlier) beginAt(earlier->home_);
+    before_ = motions();
+    if (earlier) beginAtHome();
 }
 
 std::vector<Geo2DMotion> DPKGCDragging::motions() const {
@@ -87,12 +90,24 @@ void DPKGCDragging::goTo(const std::vector<Geo2DMotion>& motions) {
 
 void DPKGCDragging::Undo() { goTo(before_); }
 
-void DPKGCDragging::beginAt(const std::vector<Geo2DMotion>& home) {
-    home_ = home;
+void DPKGCDragging::beginAtHome() {
     goTo(home_);
     setStart();
     problem_->BeginDragHere();
     goTo(before_);
+}
+
+// What the earlier one remembers is seen from its own unknowns.
+void DPKGCDragging::GoOnFrom(const DPKGCDragging& earlier) {
+    std::vector<DPKEPDragMemory::Place> way = earlier.problem_->Way();
+    for (DPKEPDragMemory::Place& place : way) {
+        earlier.take(place.values);
+        setStart();
+        place.values = problem_->StartValues();
+        goTo(before_);
+    }
+    setStart();
+    problem_->SetWay(std::move(way));
 }
 
 // One angle tells how two bodies are turned, however many of their lines have one. What is held is one body.
@@ -180,6 +195,40 @@ bool DPKGCDragging::note(int object) {
     if (std::find(ends.begin(), ends.end(), object) != ends.end()) return false;
     ends.push_back(object);
     return true;
+}
+
+// Since the drag began.
+bool DPKGCDragging::isTurned(int body) const {
+    constexpr double slightly = 1e-9;
+    const int frame = parts_.frameNumber[body];
+    if (frame < 0 || frame >= std::ssize(home_)) return false;
+    const Geo2DMotion &now = parts_.frames[frame].motion, &home = home_[frame];
+    return std::hypot(now.cos - home.cos, now.sin - home.sin) > slightly;
+}
+
+// Of a body also the point that its turns send farthest takes part: or no step would heed how far that goes.
+void DPKGCDragging::noteOutermost() {
+    struct Outermost {
+        int pivot = -1, point = -1;
+        double distance = 0;
+    };
+    std::vector<Outermost> found(ends_.size());
+    const auto look = [&](int object) {
+        Outermost& outermost = found[topOf_[object]];
+        if (parts_.figure.isLine[object] || parts_.isAuxiliary[object]) return;
+        if (outermost.pivot < 0) outermost.pivot = object;
+        const Geo2DPoint pivot = placeOf(outermost.pivot).point, place = placeOf(object).point;
+        constexpr double clearly = 1.01;
+        if (const double distance = Geo2DPointsDistance(&pivot, &place); distance > clearly * outermost.distance)
+            outermost = {outermost.pivot, object, distance};
+    };
+    for (const int body : bodies_) std::ranges::for_each(ends_[body], look);
+    for (int object = 0; object < parts_.givenObjects; ++object)
+        if (found[topOf_[object]].pivot >= 0) look(object);
+    // Held by one point, it would keep its turn.
+    const auto turns = [this](int body) { return ends_[body].size() > 1 || isTurned(body); };
+    for (const int body : bodies_)
+        if (found[body].point >= 0 && turns(body)) note(found[body].point);
 }
 
 // Copies of a point at a hinge are one unknown.
@@ -314,7 +363,7 @@ DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKPlace>& targe
     DPKNumericProblem::Result result = reachesAll_ ? problem_->SolveWithObjective() : problem_->ReachTargets();
     if (result == DPKNumericProblem::Solved && !reachesAll_ && isStretched()) result = DPKNumericProblem::NotConverged;
     if (result == DPKNumericProblem::Solved) {
-        takeSolution();
+        take(problem_->Solution());
         problem_->NoteStep();
     }
     return result;
@@ -342,18 +391,17 @@ bool DPKGCDragging::isStretched() const {
     return dragged > 0 && following > most * dragged;
 }
 
-void DPKGCDragging::takeSolution() {
+void DPKGCDragging::take(const std::vector<double>& values) const {
     const auto point = [&](int object) {
         const EPPointIndices at = pointAt(object);
-        return Geo2DPoint{problem_->Solution(at.x), problem_->Solution(at.y)};
+        return Geo2DPoint{values[at.x], values[at.y]};
     };
     for (int body : bodies_) {
         Geo2DMotion& motion = parts_.FrameOf(body).motion;
         const std::vector<int>& ends = ends_[body];
         if (roles_[body] == Role::Body) {
             const int first = firstMotion_[body];
-            motion = {problem_->Solution(first), problem_->Solution(first + 1), problem_->Solution(first + 3),
-                      problem_->Solution(first + 2)};
+            motion = {values[first], values[first + 1], values[first + 3], values[first + 2]};
             Geo2DNormaliseMotion(&motion);
             const Geo2DPoint middle = middleOf(body);
             motion = Geo2DComposed({-middle.x, -middle.y, 1, 0}, motion);
@@ -362,7 +410,7 @@ void DPKGCDragging::takeSolution() {
         } else if (parts_.figure.isLine[ends[0]]) {
             // A line alone: only where it lies counts.
             const EPLineIndices at = lineAt(ends[0]);
-            const Geo2DLine line{{problem_->Solution(at.cos), problem_->Solution(at.sin)}, problem_->Solution(at.dist)};
+            const Geo2DLine line{{values[at.cos], values[at.sin]}, values[at.dist]};
             const Geo2DLine own = parts_.value[body].line;
             const Geo2DPoint from{own.cos * own.d, own.sin * own.d}, to{line.cos * line.d, line.sin * line.d};
             Geo2DMotionFromFrames(&from, &own, &to, &line, &motion);

@@ -30,6 +30,9 @@ public:
     DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, std::vector<Opening> openings, int reach,
                   double precision, DPKNumericProblem::AbortCallback abort, void* user, const DPKGCDragging* earlier);
 
+    // The way that the drag has come by the earlier one.
+    void GoOnFrom(const DPKGCDragging& earlier);
+
     bool IsFor(const std::vector<int>& moved) const { return moved_ == moved; }
     int Reach() const { return reach_; }
     DPKNumericProblem& Problem() { return *problem_; }
@@ -50,6 +53,8 @@ private:
 
     void findBodies(const std::vector<int>& ties);
     bool note(int object);
+    bool isTurned(int body) const;
+    void noteOutermost();
     std::vector<int> findRestingPoints(const std::vector<int>& ties);
     void declare();
     void addConstraints(const std::vector<int>& ties);
@@ -58,9 +63,9 @@ private:
     void setStart();
     std::vector<Geo2DMotion> motions() const;
     void goTo(const std::vector<Geo2DMotion>& motions);
-    void beginAt(const std::vector<Geo2DMotion>& home);
+    void beginAtHome();
     bool isStretched() const;
-    void takeSolution();
+    void take(const std::vector<double>& values) const;
 
     int spotOf(int object) const;
     EPPointIndices pointAt(int object) const;

@@ -2,11 +2,11 @@
 
 #include "solver/core/DPKIntPoint.h"
 #include "solver/core/DPKIntVariable.h"
-#include "solver/foundation/DPKEPDragMemory.h"
 #include "solver/foundation/DPKNumericProblem.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 DPKIntDrag::DPKIntDrag() = default;
 DPKIntDrag::~DPKIntDrag() = default;
@@ -16,7 +16,7 @@ void DPKIntDrag::Begin(uint64_t number) {
     openings_.clear();
     homes_.clear();
     valuesAtHome_.clear();
-    handWay_ = std::numeric_limits<double>::infinity();
+    hand_ = {};
     number_ = number;
 }
 
@@ -24,7 +24,7 @@ void DPKIntDrag::Remember(const DPKCluster& cluster, std::size_t reach, const st
                           DPKNumericProblem& problem) {
     std::shared_ptr<DPKEPDragMemory>& memory = memories_[{&cluster, reach, order, problem.VariableCount()}];
     if (!memory) memory = std::make_shared<DPKEPDragMemory>();
-    memory->SetHandWay(handWay_);
+    memory->SetHand(hand_);
     problem.RememberIn(memory);
 }
 
@@ -36,9 +36,9 @@ double& DPKIntDrag::HomeOf(const DPKIntVariable& variable) {
     return valuesAtHome_.try_emplace(&variable, variable.Value()).first->second;
 }
 
-void DPKIntDrag::SetHandWay(double handWay) {
-    handWay_ = handWay;
-    for (const auto& [problem, memory] : memories_) memory->SetHandWay(handWay);
+void DPKIntDrag::SetHand(DPKEPDragMemory::HandStep hand) {
+    hand_ = std::move(hand);
+    for (const auto& [problem, memory] : memories_) memory->SetHand(hand_);
 }
 
 bool DPKIntDrag::KeepOpen(const std::vector<Opening>& openings) {
@@ -61,8 +61,8 @@ void DPKIntDrag::LetGoOfOpened() {
     if (std::erase_if(openings_, isOpened) > 0) ++openingsNumber_;
 }
 
-void DPKIntDrag::ForgetWay() {
-    for (const auto& [problem, memory] : memories_) memory->ForgetWay();
+void DPKIntDrag::ForgetStep() {
+    for (const auto& [problem, memory] : memories_) memory->ForgetStep();
 }
 
 DPKValues DPKIntDrag::TargetOf(const DPKIntGeoObject& object, const Geo2DMotion& motion) const {

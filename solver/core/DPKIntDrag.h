@@ -6,9 +6,9 @@
 #pragma once
 
 #include "solver/core/DPKValues.h"
+#include "solver/foundation/DPKEPDragMemory.h"
 
 #include <cstdint>
-#include <limits>
 #include <map>
 #include <memory>
 #include <tuple>
@@ -16,7 +16,6 @@
 #include <vector>
 
 class DPKCluster;
-class DPKEPDragMemory;
 class DPKIntGeoObject;
 class DPKIntPoint;
 class DPKIntVariable;
@@ -34,15 +33,15 @@ public:
 
     void Remember(const DPKCluster& cluster, std::size_t reach, const std::vector<int>& order,
                   DPKNumericProblem& problem);
-    // All but where it began: a step turned out to be no good.
-    void ForgetWay();
+    // The last step turned out to be no good.
+    void ForgetStep();
 
     // Where things were when they first took part, and what values they had.
     DPKValues& HomeOf(const DPKIntGeoObject& object);
     double& HomeOf(const DPKIntVariable& variable);
 
-    // How far the hand itself goes in a step. What it holds may be wanted farther off, after it was left behind.
-    void SetHandWay(double handWay);
+    // The next step of the hand itself. What it holds may be wanted farther off, after it was left behind.
+    void SetHand(DPKEPDragMemory::HandStep hand);
     // Where a step by the motion wants an object: counted from where it is, unless a place was given.
     DPKValues TargetOf(const DPKIntGeoObject& object, const Geo2DMotion& motion) const;
     using Targets = std::unordered_map<const DPKIntGeoObject*, DPKValues>;
@@ -72,5 +71,5 @@ private:
     std::vector<Opening> openings_;
     uint64_t openingsNumber_ = 0;
     Targets targets_;
-    double handWay_ = std::numeric_limits<double>::infinity();
+    DPKEPDragMemory::HandStep hand_;
 };

@@ -157,10 +157,12 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
     const uint64_t openingsNumber = context->Drag().OpeningsNumber();
     const bool areOpeningsKnown = std::exchange(openingsNumber_, openingsNumber) == openingsNumber;
     const auto reachFor = [&](int reach) {
+        const std::unique_ptr<DPKGCDragging> earlier = std::move(dragging_);
         dragging_ = std::make_unique<DPKGCDragging>(
             assembly_, moved, openingsOf(context->Drag()), reach, context->Precision(),
-            [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context, dragging_.get());
+            [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context, earlier.get());
         context->Drag().Remember(cluster, static_cast<std::size_t>(reach), moved, dragging_->Problem());
+        if (earlier) dragging_->GoOnFrom(*earlier);
     };
     // What has moved in this drag goes on doing so, or it would never come home.
     if (!dragging_ || !areOpeningsKnown || !dragging_->IsFor(moved)) reachFor(dragging_ ? dragging_->Reach() : 1);

@@ -1,69 +1,65 @@
 #include "solver/foundation/DPKEPDragMemory.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
-double DPKEPDragMemory::way(const Values& from, const Values& to) {
+double DPKEPDragMemory::lengthOf(const Values& way) {
     double squares = 0;
-    for (std::size_t i = 0; i < from.size(); ++i) squares += (to[i] - from[i]) * (to[i] - from[i]);
+    for (const double part : way) squares += part * part;
     return std::sqrt(squares);
 }
 
-void DPKEPDragMemory::BeginDrag(Place home) {
-    places_ = {std::move(home)};
-    last_.clear();
-    turn_ = {};
+double DPKEPDragMemory::wayBetween(const Values& from, const Values& to) {
+    Values way = to;
+    for (std::size_t i = 0; i < way.size(); ++i) way[i] -= from[i];
+    return lengthOf(way);
 }
 
-void DPKEPDragMemory::ForgetWay() {
-    if (!HasBegun()) return;
-    places_.resize(1);
-    last_ = cameFrom_;
-    turn_ = {};
-}
+void DPKEPDragMemory::BeginDrag(Values home) { places_ = {{Values(hand_.to.size()), std::move(home)}}; }
 
-void DPKEPDragMemory::BeginStep(const Values& hand, Place now) {
-    hand_ = hand;
-    from_ = std::move(now);
-    // What is held may lag far behind the hand, or another hand has taken it.
-    if (!last_.empty() && way(last_, hand_) < way(from_.hand, hand_)) from_.hand = last_;
-    cameFrom_ = from_.hand;
+double DPKEPDragMemory::ShareOfWayHome() const {
+    const double before = lengthOf(hand_.from);
+    return before > 0 ? std::clamp(1 - WayFromHome() / before, 0.0, 1.0) : 0;
 }
 
 const DPKEPDragMemory::Values* DPKEPDragMemory::Recall() const {
     const Values* nearest = nullptr;
-    double least = Step();
+    double least = wayBetween(hand_.from, hand_.to);
     for (const Place& place : places_)
-        if (const double distance = way(place.hand, hand_); distance < least) {
+        if (const double distance = wayBetween(place.hand, hand_.to); distance < least) {
             least = distance;
             nearest = &place.values;
         }
     return nearest;
 }
 
-DPKEPDragMemory::Values DPKEPDragMemory::Homewards() const {
-    if (!goesHome()) return {};
-    const Place& turn = turn_.hand.empty() ? from_ : turn_;
-    const double share = way(Home().hand, hand_) / way(Home().hand, turn.hand);
-    Values there = turn.values;
-    for (std::size_t i = 0; i < there.size(); ++i) there[i] = Home().values[i] + share * (there[i] - Home().values[i]);
+DPKEPDragMemory::Values DPKEPDragMemory::Homewards(const Values& now) const {
+    if (ShareOfWayHome() == 0) return {};
+    const double distance = WayFromHome();
+    const auto isAsFar = [&](const Place& place) { return lengthOf(place.hand) > distance; };
+    const auto farther = std::ranges::find_if(places_, isAsFar);
+    const bool isKnown = farther != places_.end();
+    const Values &hand = isKnown ? farther->hand : hand_.from, &values = isKnown ? farther->values : now;
+    const Place& nearer = *std::prev(farther);
+    const double from = lengthOf(nearer.hand), share = (distance - from) / (lengthOf(hand) - from);
+    Values there = nearer.values;
+    for (std::size_t i = 0; i < there.size(); ++i) there[i] = std::lerp(there[i], values[i], share);
     return there;
 }
 
-void DPKEPDragMemory::NoteStep(const Values& values, StepStart start) {
-    if (start == StepStart::Homewards)
-        turn_ = {hand_, values}; // the rest of the way begins here
-    else if (start == StepStart::Drawn && !goesHome())
-        turn_ = {};
-    else if (start == StepStart::Drawn && turn_.hand.empty())
-        turn_ = std::move(from_);
-
+void DPKEPDragMemory::NoteStep(const Values& values) {
     constexpr std::size_t most = 100;
     if (places_.size() == most) {
         std::size_t kept = 1;
         for (std::size_t i = 2; i < most; i += 2) places_[kept++] = std::move(places_[i]);
         places_.resize(kept);
     }
-    places_.push_back({hand_, values});
-    last_ = hand_;
+    places_.push_back({hand_.to, values});
+    isStepNoted_ = true;
+}
+
+void DPKEPDragMemory::ForgetStep() {
+    if (std::exchange(isStepNoted_, false)) places_.pop_back();
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <limits>
 #include <utility>
 #include <vector>
@@ -10,50 +9,53 @@
 // Each step of a drag moves the rest as little as it can. Such steps needn't lead back: a corner that was dragged about
 // is home again, and what hangs on it lies elsewhere. So
 //  - a step to a place where the hand has been begins with the values of then (Recall);
-//  - beside the way, everything goes home by the same share as the hand, from where that turned back (Homewards).
-//
-// The hand is given by the values that are wanted of what it holds.
+//  - beside the way, things have to be as near to home as they were when the hand first was as far from there
+//    (Homewards).
 class DPKEPDragMemory {
 public:
     using Values = std::vector<double>;
-    struct Place {
-        Values hand, values; // where it is, and all values then
+    // Places of the hand are seen from where the drag began. Who pulls again from the same place means to go on, so the
+    // way is what was asked for.
+    struct HandStep {
+        Values from, to;
+        double way = std::numeric_limits<double>::infinity();
     };
+    struct Place {
+        Values hand, values;
+    };
+    void SetHand(HandStep hand) {
+        hand_ = std::move(hand);
+        isStepNoted_ = false;
+    }
 
     bool HasBegun() const { return !places_.empty(); }
-    void BeginDrag(Place home);
-    void SetHome(Place home) { places_.front() = std::move(home); }
-    const Place& Home() const { return places_.front(); }
-    // All but where the drag began: a step turned out to be no good.
-    void ForgetWay();
+    // With the values where everything is home. They may come to be seen from elsewhere.
+    void BeginDrag(Values home);
+    void SetHome(Values home) { places_.front().values = std::move(home); }
+    const Values& Home() const { return places_.front().values; }
+    const std::vector<Place>& Way() const { return places_; }
+    void SetWay(std::vector<Place> way) { places_ = std::move(way); }
 
-    // Where the hand wants to go, and where everything lies now, with what it holds. A step may begin several times.
-    void BeginStep(const Values& hand, Place now);
     // How far the hand goes in this step.
-    double Step() const { return way(from_.hand, hand_); }
-    // The same where it holds several things: what is wanted of them may go farther than the hand.
-    void SetHandWay(double way) { handWay_ = way; }
-    double HandWay() const { return std::min(handWay_, Step()); }
+    double HandWay() const { return hand_.way; }
+    // How far it is from home then, and which part of the way there the step is.
+    double WayFromHome() const { return lengthOf(hand_.to); }
+    double ShareOfWayHome() const;
+    bool IsHome(double tolerance) const { return WayFromHome() <= tolerance; }
     // The values at the remembered place nearest to the hand, if that is nearer than where it comes from; else null.
     const Values* Recall() const;
-    // Where everything would be if it went home as the hand does; empty when the hand doesn't.
-    Values Homewards() const;
-    // How far the hand is from where the drag began.
-    double WayFromHome() const { return way(Home().hand, hand_); }
-    bool IsHome(double tolerance) const { return WayFromHome() <= tolerance; }
-    // The step has led to these values, and began with those that were drawn, or that one of the above gave.
-    enum class StepStart { Drawn, Recalled, Homewards };
-    void NoteStep(const Values& values, StepStart start);
+    // On the way home from what the values are now, those when the hand first was as far from there; else empty.
+    Values Homewards(const Values& now) const;
+    // The step has led to these values.
+    void NoteStep(const Values& values);
+    // It turned out to be no good.
+    void ForgetStep();
 
 private:
-    static double way(const Values& from, const Values& to);
-    bool goesHome() const { return way(Home().hand, hand_) < way(Home().hand, from_.hand); }
+    static double lengthOf(const Values& way);
+    static double wayBetween(const Values& from, const Values& to);
 
     std::vector<Place> places_; // on the way; the first is where the drag began
-    Values last_;               // where the hand was after the last step, empty before the first
-    Values cameFrom_;           // where it was before that
-    Place turn_;                // from where all goes home with the hand, empty while that goes out
-    Place from_;                // of this step
-    Values hand_;
-    double handWay_ = std::numeric_limits<double>::infinity();
+    HandStep hand_;
+    bool isStepNoted_ = false;
 };

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
-#include <iterator>
 #include <limits>
 #include <utility>
 
@@ -294,44 +292,6 @@ void DPKEPNewton::Accompany(const DPKEPBlockSolver::Block& block, const std::vec
     const bool hasStep = hasSlopes && stepSolver_.Solve(rows_, trial_.right, nullptr, step_);
     evaluateAt(1);
     if (hasStep) Try(block, 1.0);
-}
-
-// What the equations forbid of the way w to those values is the shortest step s with J*s = J*w. The rest is free. Where
-// that bends round to lead away again, it ends halfway: there it has no part left along itself.
-void DPKEPNewton::GoTowards(const DPKEPBlockSolver::Block& block, const std::vector<double>& values, double most) {
-    Enter(block);
-    Begin(block);
-    const std::vector<double> here = before_;
-    const auto wayThere = [&](int unknown) { return system_.WayTo(unknown, values); };
-    std::vector<double> way, forbidden(block.equations.size());
-    std::ranges::transform(block.unknowns, std::back_inserter(way), wayThere);
-    if (!Linearise(block)) return;
-    for (int i = 0; i < rows_.Count(); ++i)
-        for (int k = rows_.starts[i]; k < rows_.starts[i + 1]; ++k)
-            forbidden[i] += rows_.value[k] * way[rows_.column[k]];
-    if (!stepSolver_.Solve(rows_, forbidden, nullptr, step_)) return;
-    std::ranges::transform(way, step_, way.begin(), std::minus());
-    const double longest = longestOf(way);
-    if (longest <= tolerance_) return;
-
-    const auto wayLeft = [&] {
-        double along = 0;
-        for (std::size_t i = 0; i < way.size(); ++i) along += way[i] * wayThere(block.unknowns[i]);
-        return along;
-    };
-    const auto go = [&](double part) {
-        step_ = way;
-        Move(block, part);
-        if (Iterate(block, BriefIterations, true) == Converged) return true;
-        Restore(here);
-        return false;
-    };
-    const double part = std::min(1.0, most / longest), before = wayLeft();
-    if (!go(part)) return;
-    const double after = wayLeft();
-    if (after >= 0) return;
-    Restore(here);
-    go(part * before / (before - after));
 }
 
 DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block, int mostIterations,

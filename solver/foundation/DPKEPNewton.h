@@ -43,9 +43,6 @@ public:
     void Undo();
     // Brings the block along with what has moved around it since it had the earlier values, as far as that is linear.
     void Accompany(const DPKEPBlockSolver::Block& block, const std::vector<double>& earlier);
-    // Brings the block as near to other values as its equations let it, but nothing farther than `most`. It holds
-    // already, and goes on to do so.
-    void GoTowards(const DPKEPBlockSolver::Block& block, const std::vector<double>& values, double most);
     // Whether points that had better stay do so, as long as the others can do without them. A run that needs one of
     // them lets it go, and it may move from then on.
     void LetPointsRest(bool doRest) { doPointsRest_ = doRest; }

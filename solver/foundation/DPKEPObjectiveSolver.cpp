@@ -48,26 +48,6 @@ DPKEPFront::Result DPKEPObjectiveSolver::Solve(Aim aim) {
     return solved ? DPKEPFront::Solved : DPKEPFront::NotConverged;
 }
 
-void DPKEPObjectiveSolver::GoTowards(const std::vector<double>& values, double most) {
-    std::vector<char> takesPart(system_.EquationCount());
-    for (const Block& all : blocks_.Components()) {
-        if (all.equations.empty() || all.equations.back() < firstTarget_) continue; // nothing there is dragged
-        std::vector<int> unknowns, equations;
-        for (int unknown : all.unknowns) {
-            if (std::fabs(system_.WayTo(unknown, values)) <= tolerance_) continue;
-            unknowns.push_back(unknown);
-            for (int equation : system_.EquationsOf(unknown))
-                if (!std::exchange(takesPart[equation], true)) equations.push_back(equation);
-        }
-        if (unknowns.empty()) continue;
-        Block away = all;
-        away.unknowns = unknowns;
-        away.equations = equations;
-        newton_.GoTowards(away, values, most);
-    }
-    left_ = system_.Values();
-}
-
 // A hand moves by small steps: from one to the next, nothing ever seems to vanish. Where a size isn't what the last
 // step left, it has been edited, and counts from there.
 void DPKEPObjectiveSolver::NoteSizes() {

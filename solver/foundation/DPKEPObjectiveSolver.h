@@ -35,10 +35,6 @@ public:
     DPKEPFront::Result Reach() { return Solve(Aim::Reach); }
     DPKEPFront::Result ReachGently() { return Solve(Aim::ReachGently); }
 
-    // Where the targets are met: brings all else nearer to other values, nothing farther than `most`. What has them
-    // already stays.
-    void GoTowards(const std::vector<double>& values, double most);
-
 private:
     using Block = DPKEPBlockSolver::Block;
 

@@ -256,18 +256,6 @@ void DPKEPSystem::Move(int unknown, double step) {
     x_[u.sin] = newS;
 }
 
-double DPKEPSystem::WayTo(int unknown, const std::vector<double>& values) const {
-    const Unknown& u = unknowns_[unknown];
-    if (u.variable < 0)
-        return u.radius * std::atan2(values[u.sin] * x_[u.cos] - values[u.cos] * x_[u.sin],
-                                     values[u.cos] * x_[u.cos] + values[u.sin] * x_[u.sin]);
-    const double way = values[u.variable] - x_[u.variable];
-    const Dependence& d = dependences_[u.variable];
-    if (d.turn < 0) return way;
-    const auto& [cos, sin] = std::pair(unknowns_[d.turn].cos, unknowns_[d.turn].sin);
-    return way - d.a * (values[cos] - x_[cos]) - d.b * (values[sin] - x_[sin]);
-}
-
 void DPKEPSystem::PutBack(std::span<const int> unknowns, const std::vector<double>& values) {
     for (int u : unknowns) {
         for (int v : VariablesOf(u)) x_[v] = values[v];

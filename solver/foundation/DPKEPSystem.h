@@ -104,8 +104,6 @@ public:
     std::span<const int> DefinitionsIn(int equation) const { return equationDefinitions_[equation]; }
     int DefinedBy(int definition) const { return definitions_[definition].variable; }
     bool IsPlace(int definition) const { return definitions_[definition].isPlace; }
-    // The step of an unknown that would bring it to other values.
-    double WayTo(int unknown, const std::vector<double>& values) const;
     // The farthest that these unknowns have sent a place, or changed a length, since an earlier copy of Values().
     double FarthestWay(std::span<const int> unknowns, const std::vector<double>& valuesBefore) const;
     // Gives all that these unknowns move the values of an earlier copy of Values().

@@ -14,7 +14,8 @@
 
 namespace {
 constexpr double MostJump = 3;          // of a step that begins elsewhere, by the way of the hand
-constexpr double MostFollowing = 5;     // of what goes on moving after a hand that it can't reach, by the same way
+constexpr double MostFollowing = 3.5;   // of what goes on moving after a hand that it can't reach, by the same way
+constexpr double MostLeap = 5;          // of what is brought home, by the same way
 constexpr double Visible = 0.01;        // of progress, by the way of the hand or the size of the figure
 constexpr unsigned ManyVariables = 600; // beyond, a hand waits when a step is solved several times
 } // namespace
@@ -641,83 +642,79 @@ DPKNumericProblem::Result DPKNumericProblem::ReachGently() {
     });
 }
 
-// From where the drag comes, or from where things lay when the hand was here before (DPKEPDragMemory). Small ways that
-// something lies off are saved up, since bringing it along costs a second solve; of a large drawing, only who is home
-// brings all else there. On the way home, or where it has drifted farther than the hand has gone,
-// everything is drawn back, step by step.
+// From where the drag comes, or from where things lay when the hand was here before (DPKEPDragMemory). On the way home,
+// what lags behind is brought along. Of a large drawing, only who is home brings all else there: a hand would wait for
+// the second solve.
 DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPObjectiveSolver&)>& solve) {
     if (!dragging_) BuildDragging();
     BeginStep();
 
     const std::vector<double> drawn = start_;
-    const auto solveFrom = [&](const std::vector<double>& values) {
+    const double handWay = memory_->HandWay();
+    const auto solveFrom = [&](const std::vector<double>& values, double mostFollowing) {
         start_ = values;
-        dragging_->objectiveSolver->SetMostWay(MostFollowing * memory_->HandWay());
-        dragging_->objectiveSolver->SetLeastGain(Visible * std::min(memory_->HandWay(), SizeOf(start_)));
-        dragging_->objectiveSolver->LetPointsRest(stepBegan_ == StepStart::Drawn); // who comes home may move all
+        dragging_->objectiveSolver->SetMostWay(mostFollowing * handWay);
+        dragging_->objectiveSolver->SetLeastGain(Visible * std::min(handWay, SizeOf(start_)));
+        dragging_->objectiveSolver->LetPointsRest(values == drawn); // who comes home may move all
         return Finish(*dragging_, solve(PrepareDragging()));
     };
     const auto remembered = [this](std::vector<double> values) {
         FitBodies(values);
         return values;
     };
-    stepBegan_ = StepStart::Recalled;
-    const std::vector<double>* known = memory_->Recall();
-    if (known && WayBetween(*known, drawn) <= MostJump * memory_->Step())
-        if (const Result result = solveFrom(remembered(*known)); result != NotConverged) return result;
+    if (const std::vector<double>* known = memory_->Recall(); known && WayBetween(*known, drawn) <= MostJump * handWay)
+        if (const Result result = solveFrom(remembered(*known), MostFollowing); result != NotConverged) return result;
 
-    stepBegan_ = StepStart::Drawn;
-    const Result result = solveFrom(drawn);
-    if (result != Solved) return result;
-    const std::vector<double> found = solution_, there = memory_->Homewards();
-    const bool isHome = memory_->IsHome(precision_), mayTakeLonger = used_ <= ManyVariables;
-    if (!there.empty() && (isHome || (mayTakeLonger && WayBetween(there, found) > memory_->Step()))) {
-        stepBegan_ = StepStart::Homewards; // where that fails, the way home begins anew
-        const Result back = solveFrom(remembered(there));
-        if (back == Aborted) return back;
-        if (back == NotConverged) {
-            start_ = drawn;
-            solution_ = found;
-        }
+    const Result result = solveFrom(drawn, MostFollowing);
+    std::vector<double> there = memory_->Homewards(drawn);
+    if (result != Solved || there.empty()) return result;
+    const std::vector<double>&home = memory_->Home(), found = solution_;
+    const bool isHome = memory_->IsHome(precision_), wasReached = AreTargetsMet();
+    const bool lags = used_ <= ManyVariables && WayBetween(home, found) > WayBetween(home, there) + handWay;
+    if (!isHome && !lags) return result;
+
+    there = remembered(std::move(there));
+    if (const double part = MostFollowing * handWay / WayBetween(there, drawn); !isHome && part < 1)
+        for (std::size_t i = 0; i < there.size(); ++i)
+            there[i] = std::lerp(drawn[i], there[i], std::max(part, memory_->ShareOfWayHome()));
+    constexpr double hardly = 0.3; // it would go back to where it comes from
+    const Result back = solveFrom(there, hardly);
+    if (back == Aborted) return back;
+    const bool leaps = !isHome && WayBetween(solution_, drawn) > std::max(MostLeap * handWay, WayBetween(found, drawn));
+    // What is held stays with the hand, unless others would be late.
+    constexpr double late = 1.5; // by the way of the hand from home
+    const bool mayLeaveHand = !wasReached || WayBetween(home, found) > late * memory_->WayFromHome();
+    if (back == NotConverged || leaps || !(mayLeaveHand || AreTargetsMet())) {
+        start_ = drawn;
+        solution_ = found;
     }
-    const std::vector<double>& home = memory_->Home().values;
-    if (!isHome && mayTakeLonger && (!there.empty() || WayBetween(home, solution_) > memory_->WayFromHome()))
-        GoTowards(remembered(home));
     return result;
 }
 
-// The hand stays where it is by now, which may be far from where it is wanted.
-void DPKNumericProblem::GoTowards(const std::vector<double>& values) {
-    std::vector<double> wanted;
-    for (const auto& target : targets_) {
-        wanted.push_back(target->Target());
-        target->SetTarget(solution_[target->Variable()]);
-    }
-    dragging_->system.SetValues(solution_.data());
-    dragging_->objectiveSolver->GoTowards(values, memory_->HandWay());
-    for (std::size_t i = 0; i < targets_.size(); ++i) targets_[i]->SetTarget(wanted[i]);
-    Finish(*dragging_, DPKEPFront::Solved);
-}
-
-void DPKNumericProblem::NoteStep() { memory_->NoteStep(solution_, stepBegan_); }
+void DPKNumericProblem::NoteStep() { memory_->NoteStep(solution_); }
 
 void DPKNumericProblem::BeginStep() {
-    std::vector<double> hand;
-    for (const auto& target : targets_) hand.push_back(target->Target());
+    const std::vector<double>& home = home_.empty() ? start_ : home_;
+    if (!isMemoryShared_) memory_->SetHand(HandAtTargets(memory_->HasBegun() ? memory_->Home() : home));
     if (!memory_->HasBegun())
-        memory_->BeginDrag(home_.empty() ? DPKEPDragMemory::Place{HeldAt(start_), start_}
-                                         : DPKEPDragMemory::Place{HeldAt(home_), home_});
+        memory_->BeginDrag(home);
     else if (!home_.empty()) // an earlier problem had the same home, but may have seen bodies from elsewhere
-        memory_->SetHome({HeldAt(home_), home_});
+        memory_->SetHome(home);
     home_.clear();
-    memory_->BeginStep(hand, {HeldAt(start_), start_});
 }
 
-// Where the values have what is dragged.
-std::vector<double> DPKNumericProblem::HeldAt(const std::vector<double>& values) const {
-    std::vector<double> held;
-    for (const auto& target : targets_) held.push_back(values[target->Variable()]);
-    return held;
+// A hand that nobody tells of holds what has targets.
+DPKEPDragMemory::HandStep DPKNumericProblem::HandAtTargets(const std::vector<double>& home) const {
+    DPKEPDragMemory::HandStep hand;
+    double squares = 0;
+    for (const auto& target : targets_) {
+        const int variable = target->Variable();
+        hand.from.push_back(start_[variable] - home[variable]);
+        hand.to.push_back(target->Target() - home[variable]);
+        squares += std::pow(target->Target() - start_[variable], 2);
+    }
+    hand.way = std::sqrt(squares);
+    return hand;
 }
 
 void DPKNumericProblem::NotePoint(EPPointIndices point) {

@@ -59,8 +59,10 @@ public:
     void SetDerived(int index);
     void SetStartValue(int index, double value);
     double StartValue(int index) const;
+    const std::vector<double>& StartValues() const { return start_; }
     // After a solve. The best values found, never worse than the start values.
     double Solution(int index) const;
+    const std::vector<double>& Solution() const { return solution_; }
     // After SolveByAnalyzer: the equations leave this variable only one value.
     bool IsDetermined(int index) const;
 
@@ -108,8 +110,15 @@ public:
     void BeginDragHere() { home_ = start_; }
     // The solution was taken: the drag goes on from there.
     void NoteStep();
-    // The memory of a drag may outlive the problem, for one that has the same variables.
-    void RememberIn(std::shared_ptr<DPKEPDragMemory> memory) { memory_ = std::move(memory); }
+    // By which the drag has come, with the values of all variables.
+    const std::vector<DPKEPDragMemory::Place>& Way() const { return memory_->Way(); }
+    void SetWay(std::vector<DPKEPDragMemory::Place> way) { memory_->SetWay(std::move(way)); }
+    // The memory of a drag may outlive the problem, for one that has the same variables. Who shares it tells it of the
+    // hand.
+    void RememberIn(std::shared_ptr<DPKEPDragMemory> memory) {
+        memory_ = std::move(memory);
+        isMemoryShared_ = true;
+    }
 
 private:
     struct Numerics;
@@ -154,9 +163,8 @@ private:
     void FindTargetsOfLines();
     void BuildDragging();
     void BeginStep();
-    void GoTowards(const std::vector<double>& values);
     void FitBodies(std::vector<double>& values) const;
-    std::vector<double> HeldAt(const std::vector<double>& values) const;
+    DPKEPDragMemory::HandStep HandAtTargets(const std::vector<double>& home) const;
     DPKEPObjectiveSolver& PrepareDragging();
     int ReachInParts();
     Result Drag(const std::function<int(DPKEPObjectiveSolver&)>& solve);
@@ -192,7 +200,6 @@ private:
     std::vector<EPLineIndices> wantedLines_; // that are dragged with points
     std::vector<double> home_;               // where the drag began, if not here; until its next step
     std::shared_ptr<DPKEPDragMemory> memory_;
-    using StepStart = DPKEPDragMemory::StepStart;
-    StepStart stepBegan_ = StepStart::Drawn;
+    bool isMemoryShared_ = false;
     std::unique_ptr<Numerics> solving_, dragging_; // null after a change of the equations
 };

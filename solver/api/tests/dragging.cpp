@@ -32,6 +32,40 @@ protected:
         for (const DPKHandle point : points) places.emplace_back(X(point), Y(point));
         return places;
     }
+    // Leads what is held around and home again, by ellipses to all sides. Nothing may go farther in a step than so many
+    // of the hand's longest.
+    void LeadAround(const std::vector<DPKHandle>& held, const std::vector<DPKHandle>& points, double far, double most) {
+        constexpr int steps = 40;
+        constexpr double turn = 2 * 3.14159265358979 / steps;
+        const auto home = PlacesOf(points);
+        const double x = X(held[0]), y = Y(held[0]);
+        for (const double width : {0.3, 0.7, 1.0})
+            for (const double way : {0, 1, 2, 3, 4, 5}) {
+                SCOPED_TRACE(testing::Message() << "along " << way << ", " << width);
+                const auto hand = [&](int step) {
+                    const double along = far / 2 * (1 - std::cos(step * turn)),
+                                 aside = width * far / 2 * std::sin(step * turn);
+                    return std::pair(along * std::cos(way) - aside * std::sin(way),
+                                     along * std::sin(way) + aside * std::cos(way));
+                };
+                DPKMoveObjects(context, 0, nullptr, 0, 0);
+                for (int step = 0; step < steps; ++step) {
+                    const auto before = PlacesOf(points);
+                    // One object is moved from where it is, several by as much as the hand goes.
+                    const auto from = held.size() > 1 ? hand(step) : std::pair(X(held[0]) - x, Y(held[0]) - y);
+                    const auto to = hand(step + 1);
+                    ASSERT_EQ(DPKMoveObjects(context, held.size(), held.data(), to.first - from.first,
+                                             to.second - from.second),
+                              DPK_OK);
+                    for (std::size_t i = 0; i < points.size(); ++i)
+                        EXPECT_LT(std::hypot(X(points[i]) - before[i].first, Y(points[i]) - before[i].second),
+                                  most * far / 2 * turn)
+                            << "point " << i << " in step " << step;
+                }
+                for (std::size_t i = 0; i < points.size(); ++i)
+                    ExpectAt(points[i], home[i].first, home[i].second, 1e-4);
+            }
+    }
 };
 
 TEST_F(Dragging, NeedsASolvedModel) {
@@ -454,34 +488,18 @@ TEST_F(Dragging, NothingLeapsWhenASideIsPulled) {
 // An arm of bars, of which the last is led around and home again by another way. The joints between have many ways to
 // follow; if they drifted off on the way, they would have to leap at the end of it.
 TEST_F(Dragging, AnArmComesHomeByAnyWayWithoutALeap) {
-    constexpr int bars = 6, steps = 40;
-    constexpr double far = 15, turn = 2 * 3.14159265358979 / steps;
-    constexpr double farthest = 5 * far / 2 * turn; // by the steps of the hand
-    const Arm arm = ZigzagArm(bars, 0.5);
-    const std::vector<DPKHandle>& joints = arm.joints;
-    const std::vector<DPKHandle> held = arm.LastBar();
-    const auto home = PlacesOf(joints);
-    for (const double width : {0.3, 0.7, 1.0}) // of the way, which is an ellipse
-        for (const double way : {0, 1, 2, 3, 4, 5}) {
-            SCOPED_TRACE(testing::Message() << "along " << way << ", " << width);
-            const auto hand = [&](int step) {
-                const double along = far / 2 * (1 - std::cos(step * turn)),
-                             aside = width * far / 2 * std::sin(step * turn);
-                return std::pair(along * std::cos(way) - aside * std::sin(way),
-                                 along * std::sin(way) + aside * std::cos(way));
-            };
-            DPKMoveObjects(context, 0, nullptr, 0, 0);
-            for (int step = 0; step < steps; ++step) {
-                const auto before = PlacesOf(joints);
-                const auto [fromX, fromY] = hand(step);
-                const auto [x, y] = hand(step + 1);
-                ASSERT_EQ(DPKMoveObjects(context, 3, held.data(), x - fromX, y - fromY), DPK_OK);
-                for (int i = 0; i <= bars; ++i)
-                    EXPECT_LT(std::hypot(X(joints[i]) - before[i].first, Y(joints[i]) - before[i].second), farthest)
-                        << "joint " << i << " in step " << step;
-            }
-            for (int i = 0; i <= bars; ++i) ExpectAt(joints[i], home[i].first, home[i].second, 1e-4);
-        }
+    const Arm arm = ZigzagArm(6, 0.5);
+    LeadAround(arm.LastBar(), arm.joints, 15, 5);
+}
+
+// A long lever hangs on a crank and is held near that, also out of its reach. Its far end takes part in no constraint
+// but those that make it one piece.
+TEST_F(Dragging, TheFarEndOfALeverComesHomeWithoutALeap) {
+    const DPKHandle crank = Point(20, 5), grip = Point(30, 5), end = Point(25, 45);
+    for (const auto& [a, b] : {std::pair(FixedPoint(0, 0), crank), {crank, grip}, {crank, end}, {grip, end}})
+        DPKCreateDistance(context, Distance(a, b), a, b);
+    ExpectSolved();
+    LeadAround({grip}, {crank, grip, end}, 60, 8);
 }
 
 // An arm is led about, sometimes farther than it reaches. As long as the hand then stands still, so does the arm.
