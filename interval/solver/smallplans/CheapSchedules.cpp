@@ -291,7 +291,7 @@ void CheapSchedules::place(const State& from, int task, int way, int start, long
 bool CheapSchedules::take(State& state, int task, int duration) const {
     for (std::size_t i = 0; i < plan.rations.size(); ++i) {
         const int sum = state.taken[i] + plan.rations[i].takenBy(task, state.last, duration);
-        if (sum > Ration::all) return false;
+        if (sum > Ration::whole) return false;
         state.taken[i] = static_cast<std::int16_t>(sum);
     }
     return true;

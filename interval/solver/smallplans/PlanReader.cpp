@@ -546,7 +546,7 @@ void PlanReader::readRations() {
                 most = std::max(most, ration.takenBy(i, longBefore, way.duration));
             sum += most;
         }
-        return sum <= Ration::all;
+        return sum <= Ration::whole;
     });
     if (plan.rations.size() > SmallPlan::mostRations)
         plan.rations.erase(plan.rations.begin() + SmallPlan::mostRations, plan.rations.end());

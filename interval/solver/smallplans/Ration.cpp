@@ -8,44 +8,50 @@
 
 namespace interval {
 
+static double leastOf(const Core& core, const Quantity& quantity) {
+    const Value low = quantity.term.offset + core.bound(quantity.term.side);
+    return quantity.whole ? static_cast<double>(low) : cellLow(low);
+}
+
 std::vector<Ration> Ration::read(const Core& core, const std::vector<Work>& works, const std::vector<int>& longest,
                                  Value origin, Value step) {
-    const auto least = [&](const Quantity& q) {
-        const Value low = q.term.offset + core.bound(q.term.side);
-        return q.whole ? static_cast<double>(low) : cellLow(low);
-    };
     constexpr Value farAway = 1'000'000;
-    const auto partOf = [&](std::size_t task, const StockUse& use) -> Part {
-        const bool isSure = !use.task.used.exists() || core.isTrue(use.task.used);
-        const double amount = least(use.amount);
-        if (!isSure || amount <= 0 || works[task].start != use.task.start) return {};
-        if (use.taking != Taking::atStart && works[task].finish != use.task.finish) return {};
-        const int shortest = static_cast<int>(core.low(use.task.duration) / step);
-        return {use.taking == Taking::evenly ? amount * static_cast<double>(step) : amount, use.taking, shortest,
-                longest[task]};
-    };
     std::vector<Ration> rations;
     for (const auto& statement : core.statements()) {
         const auto* stock = dynamic_cast<const Stock*>(statement.get());
-        if (!stock || std::any_of(stock->users().begin(), stock->users().end(),
-                                  [&](const StockUse& use) { return least(use.amount) < 0; }))
-            continue;
-        std::vector<Part> parts(longest.size());
-        for (std::size_t task = 0; task < parts.size(); ++task)
-            for (const StockUse& use : stock->users())
-                if (parts[task].amount == 0) parts[task] = partOf(task, use);
+        const auto gives = [&](const StockUse& use) { return leastOf(core, use.amount) < 0; };
+        if (!stock || std::any_of(stock->users().begin(), stock->users().end(), gives)) continue;
+        std::vector<Part> parts;
+        for (std::size_t task = 0; task < longest.size(); ++task) {
+            parts.push_back(partOf(core, works[task], *stock, step));
+            parts.back().longest = longest[task];
+        }
         std::set<Value> dates;
         for (const Supply& supply : stock->arrivals()) dates.insert(core.low(supply.time));
         for (const Value date : dates) {
-            const Value until = floorOf(date - origin, step);
-            const double available = stock->mostBefore(core, date);
-            if (until <= 0) continue;
-            rations.push_back({static_cast<int>(std::min(until, farAway)), step > 1, parts});
-            for (Part& part : rations.back().parts)
-                if (part.amount > 0) part.amount = part.amount <= available ? all * part.amount / available : all + 1;
+            const Value until = std::min(floorOf(date - origin, step), farAway);
+            if (until > 0) rations.push_back({static_cast<int>(until), step > 1, parts, stock->mostBefore(core, date)});
         }
     }
     return rations;
+}
+
+Ration::Ration(int arrival, bool areRough, std::vector<Part> all, double available)
+    : arrival(arrival), areRough(areRough), parts(std::move(all)) {
+    for (Part& part : parts)
+        if (part.amount > 0) part.amount = part.amount <= available ? whole * part.amount / available : whole + 1;
+}
+
+// What the task takes for sure, if it is known when.
+Ration::Part Ration::partOf(const Core& core, const Work& work, const Stock& stock, Value step) {
+    for (const auto& [task, quantity, taking] : stock.users()) {
+        const bool isSure = !task.used.exists() || core.isTrue(task.used);
+        const bool isKnown = work.start == task.start && (taking == Taking::atStart || work.finish == task.finish);
+        const double amount = leastOf(core, quantity) * static_cast<double>(taking == Taking::evenly ? step : 1);
+        if (isSure && isKnown && amount > 0)
+            return {amount, taking, static_cast<int>(core.low(task.duration) / step), 0};
+    }
+    return {};
 }
 
 int Ration::takenBy(int task, int start, int duration) const {

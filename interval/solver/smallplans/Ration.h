@@ -9,7 +9,7 @@ class Stock;
 
 class Ration {
 public:
-    static constexpr int all = 8000; // that is there, in shares
+    static constexpr int whole = 8000; // all that is there, in shares
 
     // One for each arrival that some tasks may have to wait for. Time is counted in steps from the origin on. A task
     // may take `longest` steps, even where the plan says less.
@@ -30,8 +30,8 @@ private:
     bool areRough;           // the steps: each time may in truth lie less than one of them earlier or later
     std::vector<Part> parts; // by task
 
-    Ration(int arrival, bool areRough, std::vector<Part> parts)
-        : arrival(arrival), areRough(areRough), parts(std::move(parts)) {}
+    Ration(int arrival, bool areRough, std::vector<Part> all, double available);
+    static Part partOf(const Core& core, const Work& work, const Stock& stock, Value step);
 };
 
 } // namespace interval

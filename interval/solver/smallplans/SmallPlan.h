@@ -89,7 +89,7 @@ public:
     std::vector<int> counts; // of people, by kind
     std::vector<int> holds;  // by kind: for so many steps from the start on; 0: up to the finish
     int length = 0;          // no task needs to end later
-    bool leavesOut = false;
+    bool leavesOut = false;  // tasks that cost nothing
     bool isAnywhere = false; // only a length counts: all can lie earlier or later by as much
     int lastDate = 0;        // from there on costs are straight lines
     bool isLong = false;

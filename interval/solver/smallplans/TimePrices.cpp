@@ -105,7 +105,7 @@ Value TimePrices::ofRules(int task, int way, int start) const {
         sum += rulePrices[std::countr_zero(left)];
     for (std::size_t i = 0; i < rationPrices.size(); ++i)
         if (rationPrices[i] > 0)
-            sum += rationPrices[i] * plan.rations[i].takenBy(task, start, finish - start) / Ration::all;
+            sum += rationPrices[i] * plan.rations[i].takenBy(task, start, finish - start) / Ration::whole;
     return sum;
 }
 
@@ -315,7 +315,7 @@ void TimePrices::turn(Direction& direction) const {
             const auto [start, way] = chosen[task];
             taken += plan.rations[i].takenBy(task, start, plan.tasks[task].ways[way].duration);
         }
-        add(direction.rations[i], static_cast<double>(taken) / Ration::all - 1, rationPrices[i]);
+        add(direction.rations[i], static_cast<double>(taken) / Ration::whole - 1, rationPrices[i]);
     }
     direction.square = squareOfBroken == 0 ? 0 : std::max(square, squareOfBroken); // 0: no prices are better
 }
