@@ -211,6 +211,8 @@ DPKEPNewton::Outcome DPKEPDescent::Walk(const Block& constraints, double longest
     double lastGain = 0;
     attempts_ = 0;
     bool areForcesKnown = false;
+    std::vector<double> unpushed;
+    double distanceUnpushed = 0;
     while (attempts_ < MostAttempts && idle < MostIdle) {
         if (newton_.IsToStop()) return DPKEPNewton::Stopped;
         const double before = std::sqrt(conditions_->Sum());
@@ -236,9 +238,16 @@ DPKEPNewton::Outcome DPKEPDescent::Walk(const Block& constraints, double longest
             continue;
         }
         if (pushes++ >= mostPushes || !IsSaddle()) break;
+        if (unpushed.empty()) {
+            unpushed = system_.Values();
+            distanceUnpushed = std::sqrt(conditions_->Sum());
+        }
         Push(constraints);
         stiffness_ = LeastStiffness;
     }
+    // What may move freely looks like a saddle, too, and would stay where it was pushed.
+    if (!unpushed.empty() && std::sqrt(conditions_->Sum()) > distanceUnpushed - Worthwhile * tolerance_)
+        system_.PutBack(constraints.unknowns, unpushed);
     return DPKEPNewton::Converged;
 }
 
