@@ -29,7 +29,7 @@ CPERTChartView::CPERTChartView()
     takeLook(palette());
 
     canvas_->onKey = [this](QKeyEvent& event) { pressKey(event); };
-    canvas_->onMenu = [this](const QPoint& place, bool byKeyboard) { showMenu(place, byKeyboard); };
+    canvas_->onMenu = [this](std::optional<QPoint> clicked) { showMenu(clicked); };
     canvas_->onPress = [this](const QPoint& place) {
         QGraphicsItem* item = canvas_->itemAt(place);
         if (dynamic_cast<CPERTVertex*>(item)) return;

@@ -13,6 +13,8 @@
 #include <QPointer>
 #include <QTimer>
 
+#include <optional>
+
 class CPERTTamrel;
 class QToolBar;
 
@@ -60,7 +62,7 @@ private:
     // What the user does
     void focusLink(CPERTLink* link);
     void pressKey(QKeyEvent& event);
-    void showMenu(const QPoint& place, bool byKeyboard);
+    void showMenu(std::optional<QPoint> clicked);
     std::vector<IQXJob*> getParents() const; // of the root, the main job last
     std::vector<desktop::MenuEntry> levelUpMenu() const;
 

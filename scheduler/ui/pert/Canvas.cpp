@@ -45,8 +45,7 @@ void CPERTChartView::Canvas::keyPressEvent(QKeyEvent* event) {
 }
 
 void CPERTChartView::Canvas::contextMenuEvent(QContextMenuEvent* event) {
-    const bool byMouse = event->reason() == QContextMenuEvent::Mouse;
-    onMenu(byMouse ? event->pos() : viewport()->rect().center(), !byMouse);
+    onMenu(event->reason() == QContextMenuEvent::Mouse ? std::optional(event->pos()) : std::nullopt);
 }
 
 void CPERTChartView::Canvas::mousePressEvent(QMouseEvent* event) {

@@ -9,8 +9,8 @@ class CPERTChartView::Canvas : public QGraphicsView {
 public:
     Canvas(QGraphicsScene& scene, QWidget* parent);
 
-    std::function<void(QKeyEvent&)> onKey; // accepts what it uses
-    std::function<void(const QPoint&, bool byKeyboard)> onMenu;
+    std::function<void(QKeyEvent&)> onKey;             // accepts what it uses
+    std::function<void(std::optional<QPoint>)> onMenu; // without a place: by the keyboard
     std::function<void(const QPoint&)> onPress;
     std::function<void()> onResize;
     std::function<QString(const QPoint&)> getTip;

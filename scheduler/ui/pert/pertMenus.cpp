@@ -32,7 +32,11 @@ std::vector<MenuEntry> CPERTChartView::levelUpMenu() const {
     return entries;
 }
 
-void CPERTChartView::showMenu(const QPoint& place, bool byKeyboard) {
+// By the keyboard in the middle of the box that has the focus, as far as one sees it.
+void CPERTChartView::showMenu(std::optional<QPoint> clicked) {
+    QRect middle = canvas_->viewport()->rect();
+    if (focusedBox_) middle &= canvas_->mapFromScene(focusedBox_->sceneBoundingRect()).boundingRect();
+    const QPoint place = clicked.value_or(middle.center());
     menuPlace_ = canvas_->mapToScene(place).toPoint();
     const QPoint screen = canvas_->viewport()->mapToGlobal(place);
     const std::vector<MenuEntry> moveOnly = {{"&Move", cmdMoveBox, {}}};
@@ -47,7 +51,7 @@ void CPERTChartView::showMenu(const QPoint& place, bool byKeyboard) {
                                        {},
                                        {"&Properties...\tAlt+Enter", cmdStatementProperties, {}}},
                                       screen);
-        if (!byKeyboard && job->isCaption(inside)) return desktop::ShowPopup(moveOnly, screen);
+        if (clicked && job->isCaption(inside)) return desktop::ShowPopup(moveOnly, screen);
 
         const bool isRoot = job->getJob() == root_;
         std::vector<MenuEntry> entries;
