@@ -36,7 +36,7 @@ void Values::FixLowest(unsigned variable) const {
         return uir_addr_set_int(place, uir_addr_get_int(place).low, uir_addr_get_int(place).low);
     case kind_real: {
         const boxarith::real_ival range = uir_addr_get_real(place);
-        const bool hasEnd = range.low > -environment_->real_bound; // else it is next to zero
+        const bool hasEnd = range.low > -boxarith::first_infinite_real; // else it is next to zero
         const double low = hasEnd ? range.low : std::min(range.high, 0.0);
         const double value = shortestIn({low, std::min(range.high, low + environment_->accuracy)});
         return uir_addr_set_real(place, {value, value});

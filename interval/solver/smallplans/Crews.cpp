@@ -196,24 +196,28 @@ bool Crews::ask(Core& core) {
 // Few values, and a rule ties them to how long some task takes. Numbers come first: a truth may only stand for one.
 std::vector<Variable> Crews::possibleModes(const Core& core) const {
     constexpr Value mostValues = 8;
-    std::set<Variable> durations, choices, found;
-    for (const Work& work : works)
+    constexpr std::size_t mostAsked = 100;
+    std::set<Variable> durations, others, found;
+    for (const Work& work : works) {
         if (!core.fixed(work.duration)) durations.insert(variableOf(work.duration.side));
+        others.insert({variableOf(work.start.side), variableOf(work.finish.side)});
+    }
     if (durations.empty()) return {};
     for (const std::vector<Place>& own : places)
-        for (const Place& place : own) choices.insert(variableOf(place.choice.side));
+        for (const Place& place : own) others.insert(variableOf(place.choice.side));
     const auto isOfDuration = [&](Literal l) { return durations.count(variableOf(l.side)) > 0; };
     for (const Clauses::Place place : core.clauses().all()) {
         const Clause& clause = core.clauses()[place];
         if (std::none_of(clause.begin(), clause.end(), isOfDuration)) continue;
         for (const Literal l : clause) {
             const Variable x = variableOf(l.side);
-            if (!core.fixed(x) && core.high(x) - core.low(x) < mostValues && !isOfDuration(l) && choices.count(x) == 0)
+            if (!core.fixed(x) && core.high(x) - core.low(x) < mostValues && !isOfDuration(l) && others.count(x) == 0)
                 found.insert(x);
         }
     }
     std::vector<Variable> all(found.begin(), found.end());
     std::stable_partition(all.begin(), all.end(), [&](Variable x) { return core.kind(x) == Kind::integer; });
+    all.resize(std::min(all.size(), mostAsked));
     return all;
 }
 

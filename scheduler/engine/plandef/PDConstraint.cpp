@@ -72,19 +72,9 @@ unsigned PDConstraint::Node(unsigned model, const PDTerm& term, const std::vecto
         return term.variableObject->GetVarHandle();
     case PDTerm::declared:
         return variables_[std::size_t(term.a)]->GetVarHandle();
-    case PDTerm::chosen: {
-        const QXEResourcePool* pool = term.poolUsage->GetPool();
-        const std::size_t place = std::size_t(term.a);
-        const unsigned node =
-            place < pool->GetResources().size() ? term.poolUsage->ChosenNode(model, pool->GetResources()[place]) : 0;
-        return node ? node : nodes.truth(false);
-    }
-    case PDTerm::idle: {
-        unsigned none = 0;
-        for (const QXEIntVariable* choice : term.poolUsage->GetVariables())
-            none = nodes.join(op_and, none, nodes.apply(op_equal, choice->GetVarHandle(), nodes.number(0)));
-        return none ? none : nodes.truth(true);
-    }
+    case PDTerm::chosen:
+    case PDTerm::idle:
+        return ChosenNode(model, term);
     case PDTerm::consumption:
     case PDTerm::consumptionPerTime:
         return ConsumptionNode(model, term);
@@ -96,11 +86,32 @@ unsigned PDConstraint::Node(unsigned model, const PDTerm& term, const std::vecto
                       : nodes.apply(term.code, a, built[std::size_t(term.b)]);
 }
 
+template <class Object>
+Object* PDConstraint::Find(int number) const {
+    return dynamic_cast<Object*>(GetScheduler()->Find(unsigned(number)));
+}
+
+// A usage that was deleted has no resource.
+unsigned PDConstraint::ChosenNode(unsigned model, const PDTerm& term) const {
+    const Nodes nodes{model};
+    auto* usage = Find<QXEPoolUsage>(term.a);
+    if (term.kind == PDTerm::chosen) {
+        const auto* resource = Find<QXEResource>(term.b);
+        const unsigned node = usage && resource ? usage->ChosenNode(model, resource) : 0;
+        return node ? node : nodes.truth(false);
+    }
+    unsigned none = 0;
+    if (usage)
+        for (const QXEIntVariable* choice : usage->GetVariables())
+            none = nodes.join(op_and, none, nodes.apply(op_equal, choice->GetVarHandle(), nodes.number(0)));
+    return none ? none : nodes.truth(true);
+}
+
 // Of usages that generation makes, too. Who was deleted takes nothing.
 unsigned PDConstraint::ConsumptionNode(unsigned model, const PDTerm& term) const {
     const Nodes nodes{model};
-    const auto* job = dynamic_cast<QXEJob*>(GetScheduler()->Find(unsigned(term.a)));
-    const auto* stock = dynamic_cast<QXEQuantityResource*>(GetScheduler()->Find(unsigned(term.b)));
+    const auto* job = Find<QXEJob>(term.a);
+    const auto* stock = Find<QXEQuantityResource>(term.b);
     const bool perTime = term.kind == PDTerm::consumptionPerTime;
     unsigned sum = 0;
     if (job && stock)

@@ -5,8 +5,6 @@
 
 #include <memory>
 
-class QXEPoolUsage;
-
 // One value in the statements of a text: a number, a variable, or an operation on values that stand before it.
 struct PDTerm {
     enum Kind : int {
@@ -15,9 +13,9 @@ struct PDTerm {
         truth,       // `a`: 0 or 1
         variable,    // that the model knows
         declared,    // the text's own, by its place `a`
-        chosen,      // whether the usage has the resource at the place `a` of its pool
-        idle,        // whether the usage has no resource at all
-        consumption, // in all, of the job `a` from the stock `b`, by their numbers: who uses what is only known then
+        chosen,      // whether the pool usage `a` has the resource `b`; objects by their numbers: they may go before
+        idle,        // whether the pool usage `a` has no resource at all
+        consumption, // in all, of the job `a` from the stock `b`; the usages may come later
         consumptionPerTime,
         operation,
     };
@@ -27,10 +25,9 @@ struct PDTerm {
     union {
         double number;
         QXEVariable* variableObject;
-        QXEPoolUsage* poolUsage;
     };
 
-    explicit PDTerm(Kind kind, int a = -1) : kind(kind), a(a), number(0) {}
+    explicit PDTerm(Kind kind, int a = -1, int b = -1) : kind(kind), a(a), b(b), number(0) {}
     PDTerm(unsigned code, int a, int b) : kind(operation), code(code), a(a), b(b), number(0) {}
 };
 
@@ -66,5 +63,8 @@ private:
     std::vector<QXEVariable*> variables_;
 
     unsigned Node(unsigned model, const PDTerm& term, const std::vector<unsigned>& nodes) const;
+    unsigned ChosenNode(unsigned model, const PDTerm& term) const;
     unsigned ConsumptionNode(unsigned model, const PDTerm& term) const;
+    template <class Object>
+    Object* Find(int number) const; // null: deleted
 };

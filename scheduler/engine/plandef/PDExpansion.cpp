@@ -352,9 +352,8 @@ int PDExpansion::builtIn(const PDStep& step) {
     case pbConsumption:
     case pbConsumptionPerTime: {
         const auto kind = step.code == pbConsumption ? PDTerm::consumption : PDTerm::consumptionPerTime;
-        PDTerm taken(kind, int(object<QXEJob>(first).GetId()));
-        taken.b = int(object<QXEQuantityResource>(second).GetId());
-        return term(taken);
+        const int job = int(object<QXEJob>(first).GetId()), stock = int(object<QXEQuantityResource>(second).GetId());
+        return term(PDTerm(kind, job, stock));
     }
     case pbEq:
         return truth(first.object == second.object);
@@ -370,9 +369,7 @@ int PDExpansion::builtIn(const PDStep& step) {
         int idle = -1;
         for (QXEPoolUsage* usage : object<QXEJob>(first).GetPoolUsages()) {
             if (usage->GetPool() != &object<QXEResourcePool>(second)) continue;
-            PDTerm none(PDTerm::idle);
-            none.poolUsage = usage;
-            idle = join(op_and, idle, term(none));
+            idle = join(op_and, idle, term(PDTerm(PDTerm::idle, int(usage->GetId()))));
         }
         return idle < 0 ? truth(true) : idle;
     }
@@ -398,11 +395,8 @@ int PDExpansion::demand(const QXEJob& job, const QXEDiscreteResource& resource) 
 int PDExpansion::isChosen(const QXEJob& job, const QXEResource& resource, const QXEResourcePool* pool) {
     int any = -1;
     for (QXEPoolUsage* usage : job.GetPoolUsages()) {
-        const unsigned place = usage->GetPool()->IndexOfResource(&resource);
-        if (place == 0 || (pool && usage->GetPool() != pool)) continue;
-        PDTerm chosen(PDTerm::chosen, int(place) - 1);
-        chosen.poolUsage = usage;
-        any = join(op_or, any, term(chosen));
+        if (usage->GetPool()->IndexOfResource(&resource) == 0 || (pool && usage->GetPool() != pool)) continue;
+        any = join(op_or, any, term(PDTerm(PDTerm::chosen, int(usage->GetId()), int(resource.GetId()))));
     }
     return any < 0 ? truth(false) : any;
 }

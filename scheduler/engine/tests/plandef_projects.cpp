@@ -479,6 +479,24 @@ TEST(PlandefProjects, ATextKnowsWhatIsConsumedWheneverItIsRead) {
     }
 }
 
+TEST(PlandefProjects, ADeletedJobIsAssignedToNobody) {
+    NamedProject p(9);
+    IQXEResource& truck = p.resource("Truck");
+    IQXEJob &other = p.job("Other", 8), &job = p.job("Drive", 3);
+    job.QXIAttachPool(&p.pool("Machines", {&truck}), 1, true, true, "", nullptr);
+    EXPECT_EQ(p.read("IsAssigned(Drive, Truck) -> Other.Start = 1; VoidAssignment(Drive, Machines) -> true;").code, 0);
+    const auto earliest = [&] {
+        p.s.PreGenerate();
+        EXPECT_TRUE(p.calculate());
+        int low = 0, high = 0;
+        other.GetStartValue(low, high);
+        return low;
+    };
+    EXPECT_EQ(earliest(), 1);
+    IQXEObject::destroy(job);
+    EXPECT_EQ(earliest(), 0);
+}
+
 TEST(PlandefProjects, WhatHasNoEndIsNotLookedForLong) {
     NamedProject p(10);
     IQXERealVariable& open = IQXERealVariable::create("open", &p.s);
