@@ -138,9 +138,21 @@ void Workload::Measure(const Group& group) {
     leastLength_ = std::max(leastLength_, (taken + group.capacity - 1) / group.capacity);
 }
 
+// From then on, each of the group has so much to do that it makes no difference what else comes.
+Workload::Time Workload::BusyFrom(const Group& group, bool atEnd) const {
+    const std::size_t enough = std::max<std::size_t>(1000, 20 * std::size_t(group.capacity));
+    if (group.tasks.size() <= enough) return ProjectPlan::never;
+    std::vector<Time> begins;
+    begins.reserve(group.tasks.size());
+    for (const Task& task : group.tasks) begins.push_back(EarliestBegin(task, atEnd));
+    std::nth_element(begins.begin(), begins.begin() + std::ptrdiff_t(enough), begins.end());
+    return begins[enough];
+}
+
 // However the group works, so much of its time is lost within the first time of the plan, or the last: each task begins
 // as soon as what comes before it allows, and only those wait for each other that need the same person or machine.
 Workload::Time Workload::LeastIdleTime(const Group& group, bool atEnd, Time within) const {
+    within = std::min(within, BusyFrom(group, atEnd));
     struct Work {
         Time begin, duration;
         int amount;
@@ -156,8 +168,7 @@ Workload::Time Workload::LeastIdleTime(const Group& group, bool atEnd, Time with
         const Task& task = group.tasks[i];
         nth = i > 0 && group.tasks[i - 1].block == task.block ? nth + 1 : 0; // of one block run at the same time
         if (task.last >= 0) continue;
-        const ProjectPlan::Block& block = plan_.blocks[task.block];
-        const Time begin = atEnd ? block.tail - task.delay - task.duration : block.head + task.delay;
+        const Time begin = EarliestBegin(task, atEnd);
         if (begin >= within) continue;
         if (const int keeper = KeeperOf(task); keeper >= 0)
             queues[{keeper, task.amount, int(nth)}].push_back({begin, task.duration, task.amount});

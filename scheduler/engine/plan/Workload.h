@@ -48,6 +48,11 @@ private:
     // Who needs somebody for no time at all still can't come in the middle of another's work.
     static bool IsMoment(const ProjectPlan::Stay& stay) { return stay.isWhole && stay.duration == 0; }
     void Measure(const Group& group);
+    Time EarliestBegin(const Task& task, bool atEnd) const {
+        const ProjectPlan::Block& block = plan_.blocks[task.block];
+        return atEnd ? block.tail - task.delay - task.duration : block.head + task.delay;
+    }
+    Time BusyFrom(const Group& group, bool atEnd) const;
     Time LeastIdleTime(const Group& group, bool atEnd, Time within) const;
     int KeeperOf(const Task& task) const;
 };
