@@ -19,12 +19,17 @@ CPERTVertex* PERTDiagram::findBox(const IQXObject* object) const {
     return found == byObject_.end() ? nullptr : found->second;
 }
 
-CPERTVertex* PERTDiagram::findNeighbour(const CPERTVertex& box, Direction direction) const {
-    const QRect from = box.getRect();
+CPERTVertex* PERTDiagram::findNeighbour(const CPERTVertex* box, Direction direction) const {
+    if (!box) {
+        const auto first =
+            std::find_if(boxes_.begin(), boxes_.end(), [](const auto& each) { return each->isVisible(); });
+        return first == boxes_.end() ? nullptr : first->get();
+    }
+    const QRect from = box->getRect();
     CPERTVertex* best = nullptr;
     std::pair<int, int> least;
     for (const auto& other : boxes_) {
-        if (other.get() == &box || !other->isVisible()) continue;
+        if (other.get() == box || !other->isVisible()) continue;
         const QRect to = other->getRect();
         const int left = to.left() - from.left(), right = to.right() - from.right();
         const int top = to.top() - from.top(), bottom = to.bottom() - from.bottom();

@@ -26,8 +26,8 @@ public:
     const Links& getLinks() const { return links_; }
     const CPERTLinkFactory& getLinkClasses() const { return classes_; }
     CPERTVertex* findBox(const IQXObject* object) const;
-    // The nearest box in that direction; of several as near, the one most in line.
-    CPERTVertex* findNeighbour(const CPERTVertex& box, Direction direction) const;
+    // The nearest box in that direction; of several as near, the one most in line. From nowhere one comes to the first.
+    CPERTVertex* findNeighbour(const CPERTVertex* box, Direction direction) const;
 
     // Answers the link that takes the place of the one to be kept.
     CPERTLink* compare(IQXProject& project, IQXJob& root, const CPERTLink* kept);

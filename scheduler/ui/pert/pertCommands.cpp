@@ -40,12 +40,13 @@ void CPERTChartView::pressKey(QKeyEvent& event) {
         desktop::Application::Get().Execute(command);
     };
     for (int i = 0; i < 4; ++i) {
-        if (event.key() != arrows[i].first || !focusedBox_) continue;
+        if (event.key() != arrows[i].first) continue;
         event.accept();
-        if (movedFrom_) return moveBox(*focusedBox_, focusedBox_->getRect().topLeft() + arrows[i].second * step);
-        if (CPERTVertex* neighbour = diagram_.findNeighbour(*focusedBox_, PERTDiagram::Direction(i))) {
-            focusBox(neighbour);
-            canvas_->ensureVisible(neighbour);
+        if (movedFrom_ && focusedBox_)
+            return moveBox(*focusedBox_, focusedBox_->getRect().topLeft() + arrows[i].second * step);
+        if (CPERTVertex* next = diagram_.findNeighbour(focusedBox_, PERTDiagram::Direction(i))) {
+            focusBox(next);
+            canvas_->ensureVisible(next);
         }
         return;
     }

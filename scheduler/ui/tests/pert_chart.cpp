@@ -201,6 +201,8 @@ TEST_F(PERT, BoxesAreDraggedAndWalked) {
     EXPECT_EQ(project->getJobs().getCount(), 2);
     QTest::keyClick(canvas, Qt::Key_Escape);
     EXPECT_EQ(chart->getFocusedBox(), nullptr);
+    QTest::keyClick(canvas, Qt::Key_Down);
+    EXPECT_EQ(chart->getFocusedBox(), chart->getDiagram().getBoxes().front().get()) << "without the mouse";
 }
 
 TEST_F(PERT, BoxesStayWhereTheyWerePutWhenACalendarIsSaved) {
