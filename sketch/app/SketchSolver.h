@@ -36,6 +36,8 @@ public:
     bool UpdateObject(const TDF_Label& object, const TopoDS_Shape& shape, bool withParts);
     // What is tied to the point, circle or ellipse follows, as in a drag. If it can't get there whole, all stays.
     void Bring(const TDF_Label& object, const gp_Pnt2d& place);
+    // Before a solve, to points that have to meet this one: a gap would draw the rest of the sketch along.
+    void TakeAlong(const TDF_Label& point, const gp_Pnt2d& place);
     // Ties a spline anew to the points that its label has now.
     void TieSpline(const TDF_Label& spline);
 

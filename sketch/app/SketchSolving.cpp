@@ -99,6 +99,8 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     DPK_SolverEx& adapter = solver.GetAdapter();
     ForgetLeftPlaces();
     const std::optional<int> solved = RunOnWorker([&] {
+        if (&solver != solver_.get())
+            for (const auto& [object, place] : places_) solver.TakeAlong(object, place);
         const int result = adapter.Solve();
         if (result) BringPlaced(solver);
         return result;

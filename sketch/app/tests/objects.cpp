@@ -350,6 +350,26 @@ TEST_F(Objects, ACornerStaysWhereItIsPutAndTheRestFollows) {
         }
 }
 
+TEST_F(Objects, WhatNeedntFollowACornerStays) {
+    for (const bool isIncremental : {false, true})
+        for (const gp_Pnt2d& place : {gp_Pnt2d(14, -3), gp_Pnt2d(10, 10)}) { // also onto another corner
+            ASSERT_TRUE(document->OnNewDocument());
+            const TDF_Label a = AddSegment({0, 0}, {10, 0}), b = AddSegment({10, 0}, {10, 10});
+            const TDF_Label c = AddSegment({10, 10}, {0, 0});
+            Constrain(TDataXtd_COINCIDENT, {Part(a, 1), Part(b, 0)});
+            Constrain(TDataXtd_COINCIDENT, {Part(b, 1), Part(c, 0)});
+            Constrain(TDataXtd_COINCIDENT, {Part(c, 1), Part(a, 0)});
+            document->Calculate();
+            document->SetIncremental(isIncremental);
+            document->EditVertex(Part(a, 1), place, "corner");
+            document->Calculate();
+            EXPECT_TRUE(boxes->said.empty());
+            if (place.X() == 10) continue;
+            EXPECT_LT(At(Part(b, 0)).Distance(place), 1e-6);
+            EXPECT_LT(At(Part(a, 0)).Distance({0, 0}) + At(Part(c, 0)).Distance({10, 10}), 1e-6) << isIncremental;
+        }
+}
+
 TEST_F(Objects, WhatIsMovedOnAfterwardsIsntFetchedBack) {
     const TDF_Label a = AddSegment({0, 0}, {10, 0}), b = AddSegment({10, 0}, {10, 10});
     Constrain(TDataXtd_COINCIDENT, {Part(a, 1), Part(b, 0)});
