@@ -98,9 +98,9 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     if (document_.script_) document_.script_->ApplyChanges();
     DPK_SolverEx& adapter = solver.GetAdapter();
     ForgetLeftPlaces();
+    if (&solver != solver_.get()) // a living one has brought them already
+        for (const auto& [object, place] : places_) solver.TakeAlong(object, place);
     const std::optional<int> solved = RunOnWorker([&] {
-        if (&solver != solver_.get())
-            for (const auto& [object, place] : places_) solver.TakeAlong(object, place);
         const int result = adapter.Solve();
         if (result) BringPlaced(solver);
         return result;
