@@ -17,6 +17,7 @@
 
 CMainFrame::CMainFrame() {
     setWindowTitle(QStringLiteral("Scheduler"));
+    setContextMenuPolicy(Qt::NoContextMenu); // Qt's would show bars that belong to other windows
     SetMenu(mainMenu());
     desktop::AddAccelerators(*this, programKeys(), true);
     addBars();
