@@ -9,6 +9,8 @@ namespace {
 // A large plan takes long for each schedule: fewer of them, more often chosen, are better then.
 std::size_t populationSize(std::size_t blocks) { return blocks > 2000 ? 10 : blocks > 300 ? 30 : 60; }
 
+constexpr double growth = 1.5; // of the patience with what is mended next
+
 } // namespace
 
 PlanSearch::PlanSearch(const ProjectPlan& plan, std::function<bool()> stops)
@@ -360,7 +362,6 @@ void PlanSearch::TakeTimes(const Schedule& first, const Schedule& second, double
 
 // Goes on with one schedule for some time, then with another.
 void PlanSearch::Mend() {
-    constexpr double growth = 1.5;
     if (patience_ <= 0 && !TakeToMend()) return Breed();
     const long before = repair_->Work();
     const bool isDone = repair_->GoOn(std::min(patience_, turnEnd_ - Work()));
@@ -386,8 +387,9 @@ bool PlanSearch::TakeToMend() {
             step_ /= 2;
             return false;
         }
-    } else {
-        if (!TakeLate()) return false;
+    } else if (!TakeLate()) {
+        longer_ *= growth; // so the next one is another
+        return false;
     }
     patience_ = mostPatience_ = long(longer_ * (HasSchedule() ? toShorten : toFind)) * long(plan_.blocks.size());
     fewest_ = repair_->Fewest();

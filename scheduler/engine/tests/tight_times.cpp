@@ -163,22 +163,27 @@ TEST(TightTimes, AppointmentsAreKeptAlsoWhereMinutesCount) {
     }
 }
 
-// As food that has to be eaten fresh: what has begun must be done soon.
+// As food that has to be eaten fresh: what has begun must be done soon. Some is also promised for a date.
 TEST(TightTimes, PhasesMayLastOnlySoLong) {
-    for (unsigned seed = 0; seed < 5; ++seed) {
+    for (unsigned seed = 0; seed < 10; ++seed) {
         SCOPED_TRACE(seed);
+        const bool isPromised = seed >= 5;
         TightTimes plan(seed, 150);
-        std::vector<int> longest;
+        std::vector<int> longest, promised;
         for (const auto& project : plan.projects) {
             IQXEJob& phase = IQXEJob::create("Phase", &plan.s, nullptr);
             for (const int i : project.jobs) phase.QXIAddSubjob(plan.jobs[i].job, true);
-            longest.push_back(project.finish - project.start);
+            longest.push_back(project.finish - project.start + (isPromised ? plan.pick(0, 8) : 0));
             phase.SetDurationValue(0, longest.back());
+            promised.push_back(isPromised ? project.finish + plan.pick(0, 24) : plan.s.GetIntBound());
+            if (isPromised) phase.SetFinishValue(0, promised.back());
         }
         ASSERT_TRUE(plan.find());
         plan.expectOrder();
-        for (std::size_t i = 0; i < longest.size(); ++i)
+        for (std::size_t i = 0; i < longest.size(); ++i) {
             EXPECT_LE(plan.projects[i].finish - plan.projects[i].start, longest[i]);
+            EXPECT_LE(plan.projects[i].finish, promised[i]);
+        }
     }
 }
 
