@@ -10,7 +10,7 @@ namespace interval {
 
 class GreedySchedule {
 public:
-    // Null: some task found no place.
+    // Nothing: some task found no place.
     static std::optional<GreedySchedule> make(const SmallPlan& plan, const LongPlanPrices& prices);
 
     Value cost = 0;

@@ -228,7 +228,7 @@ LongPlanPrices::Prices LongPlanPrices::broken() const {
 
 // As TimePrices does it.
 bool LongPlanPrices::improve(double towards, long& work) {
-    constexpr int patient = 10;
+    constexpr int patient = 6;
     constexpr double memory = 0.8, shortest = 0.02, noticeable = 0.005;
     if (stride < shortest || highest >= towards) return false;
     double square = 0, squareOfBroken = 0;

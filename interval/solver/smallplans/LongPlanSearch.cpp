@@ -55,8 +55,9 @@ void LongPlanSearch::tuneForTree(Core& core, Found& best, long& work) {
 }
 
 void LongPlanSearch::tellTree(Core& core) {
+    constexpr double roundings = 0.01; // at most
     prices.takeBest();
-    lowest = plan.objectiveOf(0) - reached + static_cast<Value>(std::ceil(prices.least() - 0.01));
+    lowest = plan.objectiveOf(0) - reached + static_cast<Value>(std::ceil(prices.least() - roundings));
     if (!inTree) inTree = &PriceBound::post(core, plan, objective, reached, within);
     inTree->setPrices(prices);
     if (areTuned) inTree->waitForPlace(depth);

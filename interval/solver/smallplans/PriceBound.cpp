@@ -26,7 +26,6 @@ PriceBound::PriceBound(const SmallPlan& plan, Variable objective, Value reached,
             for (const int team : way.teams) tasks[i].ways.back().teams.push_back(plan.choicesOf(i, team));
         }
     }
-    cost = 10 * plan.size();
     rank = Rank::sets;
     decidesByOrders = true;
 }
@@ -76,6 +75,7 @@ void PriceBound::setPrices(int set, const LongPlanPrices& prices) {
         }
     }
     bases[set] = partsOf(others);
+    cost = 10 * static_cast<int>(tasks.size() * bases.size());
 }
 
 // ---- what a task costs at least
