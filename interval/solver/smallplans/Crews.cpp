@@ -83,6 +83,7 @@ void Crews::countSharers(const Core& core, const Pools& pools, int before) {
         const auto [first, last] = pools.placesOf(core, use);
         for (Value choice = first; choice <= last; ++choice) ++counts[before + pools.resourceAt(use, choice)];
     }
+    for (auto count = counts.begin() + before; count != counts.end(); ++count) *count = std::max(*count - 1, 1);
 }
 
 void Crews::add(const Core& core, const std::vector<Task>& tasks, Value capacity) {
