@@ -9,8 +9,6 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
     : plan(plan),
       refusals(refusals),
       itsLimits(limitsOf(plan)),
-      orderPrices(plan.orders.size(), std::vector<Value>(plan.length + 1)),
-      rationPrices(plan.rations.size()),
       at(plan.size()),
       later(plan.size()),
       ends(plan.ends.size()),
@@ -22,14 +20,17 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
         uses.emplace_back();
         for (const std::vector<Need>& crew : task.crews) uses.back().push_back(usesOf(itsLimits, crew));
     }
-    prices.assign(itsLimits.size(), std::vector<Value>(plan.length + 1));
-    timeLeft = prices;
+    prices.time.assign(itsLimits.size(), std::vector<Value>(plan.length + 1));
+    prices.orders.assign(plan.orders.size(), std::vector<Value>(plan.length + 1));
+    prices.rations.resize(plan.rations.size());
+    timeLeft = prices.time;
     for (int i = 0; i < plan.size(); ++i) {
         windows.push_back(plan.windows[SmallPlan::startOf(i)]);
         at[i].resize(plan.tasks[i].ways.size());
         later[i].resize(plan.tasks[i].crews.size());
     }
-    fill();
+    ordersAt.assign(plan.times(), std::vector<Value>(plan.length + 1));
+    begin();
 }
 
 std::vector<TimePrices::Limit> TimePrices::limitsOf(const SmallPlan& plan) {
@@ -71,15 +72,57 @@ std::vector<Need> TimePrices::usesOf(const std::vector<Limit>& limits, const std
 
 // ---- the sum
 
+// The windows are others than before: some prices can't tell anything any more.
+void TimePrices::begin() {
+    for (int task = 0; task < plan.size(); ++task) {
+        for (auto& row : at[task]) row.assign(plan.length + 1, impossible);
+        cheapest[task].assign(plan.length + 1, impossible);
+    }
+    Window all{plan.length, 0};
+    for (int task = 0; task < plan.size(); ++task) {
+        all.add(windowOf(SmallPlan::startOf(task)).first);
+        all.add(windowOf(SmallPlan::finishOf(task)).last);
+    }
+    matters.time.assign(prices.time.size(), all);
+    matters.orders.clear();
+    for (const auto& [first, second, lag] : plan.orders)
+        matters.orders.push_back({std::clamp(windowOf(second).first, 0, plan.length),
+                                  std::clamp(windowOf(first).last + lag, 0, plan.length)});
+    const auto forget = [](std::vector<Value>& row, Window range) {
+        const int last = std::max(range.first, range.last);
+        std::fill(row.begin(), row.begin() + range.first, 0);
+        std::fill(row.begin() + last, row.end(), 0);
+    };
+    for (std::size_t i = 0; i < prices.time.size(); ++i) forget(prices.time[i], all);
+    for (std::size_t i = 0; i < prices.orders.size(); ++i) forget(prices.orders[i], matters.orders[i]);
+    fill();
+    fillLater();
+}
+
+TimePrices::Window TimePrices::windowOf(int time) const {
+    if (time >= 2 * plan.size()) return plan.windows[time];
+    const Window start = windows[time / 2];
+    if (time == SmallPlan::startOf(time / 2)) return start;
+    Window finish{plan.length, 0};
+    for (const SmallPlan::Way& way : plan.tasks[time / 2].ways) {
+        finish.add(std::min(start.first + way.duration, plan.length));
+        finish.add(std::min(start.last + way.duration, plan.length));
+    }
+    return finish;
+}
+
 void TimePrices::fill() {
     fillOrders();
     rulesAlone = 0;
-    for (std::size_t i = 0; i < rulePrices.size(); ++i)
-        rulesAlone -= rulePrices[i] * (refusals.tasksOf(static_cast<int>(i)) - 1);
-    for (const Value price : rationPrices) rulesAlone -= price;
+    for (std::size_t i = 0; i < prices.rules.size(); ++i)
+        rulesAlone -= prices.rules[i] * (refusals.tasksOf(static_cast<int>(i)) - 1);
+    for (const Value price : prices.rations) rulesAlone -= price;
     total = rulesAlone;
-    for (std::size_t i = 0; i < prices.size(); ++i) {
-        for (int t = plan.length; t-- > 0;) timeLeft[i][t] = timeLeft[i][t + 1] + prices[i][t];
+    for (std::size_t i = 0; i < prices.time.size(); ++i) {
+        const auto [first, last] = matters.time[i];
+        std::fill(timeLeft[i].begin() + last, timeLeft[i].end(), 0);
+        for (int t = last; t-- > first;) timeLeft[i][t] = timeLeft[i][t + 1] + prices.time[i][t];
+        std::fill(timeLeft[i].begin(), timeLeft[i].begin() + first, timeLeft[i][first]);
         total -= itsLimits[i].count() * timeLeft[i][0];
     }
     for (int task = 0; task < plan.size(); ++task) fillTask(task);
@@ -88,53 +131,78 @@ void TimePrices::fill() {
 
 // At each moment, the second pays if it has come, and the first gets as much if it has been for long enough.
 void TimePrices::fillOrders() {
-    ordersAt.assign(plan.times(), std::vector<Value>(plan.length + 1));
+    for (int time = 0; time < plan.times(); ++time) {
+        const auto [first, last] = windowOf(time);
+        std::fill(ordersAt[time].begin() + first, ordersAt[time].begin() + std::min(last, plan.length) + 1, 0);
+    }
     std::vector<Value> left(plan.length + 1);
     for (std::size_t i = 0; i < plan.orders.size(); ++i) {
         const auto& [first, second, lag] = plan.orders[i];
-        for (int t = plan.length; t-- > 0;) left[t] = left[t + 1] + orderPrices[i][t];
-        for (int t = 0; t <= plan.length; ++t) ordersAt[second][t] += left[t];
-        for (int t = 0; t <= plan.length; ++t) ordersAt[first][t] -= left[std::clamp(t + lag, 0, plan.length)];
+        const auto [begin, end] = matters.orders[i];
+        if (begin >= end) continue;
+        left[end] = 0;
+        for (int t = end; t-- > begin;) left[t] = left[t + 1] + prices.orders[i][t];
+        for (int t = begin; t < end; ++t) ordersAt[second][t] += left[t];
+        const Window window = windowOf(first);
+        for (int t = window.first; t <= window.last; ++t) ordersAt[first][t] -= left[std::clamp(t + lag, begin, end)];
     }
 }
 
 Value TimePrices::ofRules(int task, int way, int start) const {
     const int finish = start + plan.tasks[task].ways[way].duration;
-    Value sum = ordersAt[SmallPlan::startOf(task)][start] + ordersAt[SmallPlan::finishOf(task)][finish];
+    return ordersAt[SmallPlan::startOf(task)][start] + ordersAt[SmallPlan::finishOf(task)][finish] +
+           ofRefusals(task, way, start);
+}
+
+Value TimePrices::ofRefusals(int task, int way, int start) const {
+    Value sum = 0;
     for (Refusals::Set left = refusals.metBy(task, way, start); left != 0; left &= left - 1)
-        sum += rulePrices[std::countr_zero(left)];
-    for (std::size_t i = 0; i < rationPrices.size(); ++i)
-        if (rationPrices[i] > 0)
-            sum += rationPrices[i] * plan.rations[i].takenBy(task, start, finish - start) / Ration::whole;
+        sum += prices.rules[std::countr_zero(left)];
+    for (std::size_t i = 0; i < prices.rations.size(); ++i)
+        if (prices.rations[i] > 0)
+            sum += prices.rations[i] * plan.rations[i].takenBy(task, start, plan.tasks[task].ways[way].duration) /
+                   Ration::whole;
     return sum;
 }
 
 void TimePrices::fillTask(int task) {
     lowest[task] = impossible;
-    for (auto& row : later[task]) row.assign(plan.length + 1, impossible);
-    cheapest[task].assign(plan.length + 1, impossible);
     const auto [first, last] = windows[task];
+    std::vector<Value>& least = cheapest[task];
+    std::fill(least.begin() + first, least.begin() + last + 1, impossible);
     for (int way = 0; way < static_cast<int>(at[task].size()); ++way) {
         const auto& [crew, duration, costs, teams, bends] = plan.tasks[task].ways[way];
         std::vector<Value>& own = at[task][way];
-        std::vector<Value>& least = later[task][crew];
-        own.assign(plan.length + 1, impossible);
+        const std::vector<Value>&ofStart = ordersAt[SmallPlan::startOf(task)],
+              &ofFinish = ordersAt[SmallPlan::finishOf(task)];
         for (int t = first; t <= std::min(last, plan.length - 1); ++t) {
             if (costs[t] == SmallPlan::impossible) continue;
-            Value cost = costs[t] * fractions + ofRules(task, way, t);
+            Value cost = costs[t] * fractions + ofStart[t] + ofFinish[t + duration];
+            if (!prices.rules.empty() || !prices.rations.empty()) cost += ofRefusals(task, way, t);
             for (const auto& [limit, count] : uses[task][crew])
                 cost += count * (timeLeft[limit][t] - timeLeft[limit][t + itsLimits[limit].heldFor(duration)]);
             own[t] = cost;
             least[t] = std::min(least[t], cost);
-            cheapest[task][t] = std::min(cheapest[task][t], cost);
             if (cost >= lowest[task]) continue;
             lowest[task] = cost;
             chosen[task] = {t, way};
         }
     }
-    for (auto& row : later[task])
-        for (int t = plan.length; t-- > 0;) row[t] = std::min(row[t], row[t + 1]);
     total += lowest[task];
+}
+
+// For those who ask from when on a task costs how much.
+void TimePrices::fillLater() {
+    for (int task = 0; task < plan.size(); ++task) {
+        for (auto& row : later[task]) row.assign(plan.length + 1, impossible);
+        for (int way = 0; way < static_cast<int>(at[task].size()); ++way) {
+            std::vector<Value>& least = later[task][plan.tasks[task].ways[way].crew];
+            for (int t = windows[task].first; t <= windows[task].last; ++t)
+                least[t] = std::min(least[t], at[task][way][t]);
+        }
+        for (auto& row : later[task])
+            for (int t = windows[task].last; t-- > 0;) row[t] = std::min(row[t], row[t + 1]);
+    }
 }
 
 void TimePrices::fillEnd(int end) {
@@ -214,7 +282,7 @@ Value TimePrices::leastWithout(int task) const {
 long TimePrices::stepsOfFill() const {
     long ways = 0;
     for (const auto& own : at) ways += static_cast<long>(own.size());
-    return 10 + (ways + static_cast<long>(ends.size() + prices.size() + plan.orders.size())) * plan.length / 4;
+    return 10 + (ways + static_cast<long>(ends.size() + prices.time.size() + plan.orders.size())) * plan.length / 4;
 }
 
 // ---- better prices
@@ -223,13 +291,11 @@ void TimePrices::improve(Value towards, long& work) {
     constexpr int mostRounds = 300, patient = 6;
     constexpr double shortest = 0.02, noticeable = 0.005;
     const Value goal = towards * fractions;
-    rulePrices.resize(refusals.size());
-    Direction direction{std::vector(prices.size(), std::vector<double>(plan.length)),
+    prices.rules.resize(refusals.size());
+    Direction direction{std::vector(prices.time.size(), std::vector<double>(plan.length)),
                         std::vector(plan.orders.size(), std::vector<double>(plan.length)),
-                        std::vector<double>(rulePrices.size()), std::vector<double>(rationPrices.size())};
-    auto bestPrices = prices;
-    auto bestOrderPrices = orderPrices;
-    auto bestRulePrices = rulePrices, bestRationPrices = rationPrices;
+                        std::vector<double>(prices.rules.size()), std::vector<double>(prices.rations.size())};
+    Prices bestPrices = prices;
     Value best = total;
     double stride = 1;
     for (int round = 0, vain = 0; round < mostRounds && best <= goal && stride > shortest && work > 0; ++round) {
@@ -242,19 +308,13 @@ void TimePrices::improve(Value towards, long& work) {
         if (total > best) {
             best = total;
             bestPrices = prices;
-            bestOrderPrices = orderPrices;
-            bestRulePrices = rulePrices;
-            bestRationPrices = rationPrices;
         }
         if (vain <= patient) continue;
         stride /= 2;
         vain = 0;
     }
     prices = std::move(bestPrices);
-    orderPrices = std::move(bestOrderPrices);
-    rulePrices = std::move(bestRulePrices);
-    rationPrices = std::move(bestRationPrices);
-    fill();
+    begin();
 }
 
 void TimePrices::narrow(Value most) {
@@ -264,7 +324,7 @@ void TimePrices::narrow(Value most) {
         while (first < last && cheapest[task][first] > highest) ++first;
         while (first < last && cheapest[task][last] > highest) --last;
     }
-    fill();
+    begin();
 }
 
 int TimePrices::timeOf(int time) const {
@@ -287,35 +347,36 @@ void TimePrices::turn(Direction& direction) const {
         square += own * own;
         squareOfBroken += broken * broken;
     };
-    std::vector<std::vector<int>> used(prices.size(), std::vector<int>(plan.length));
+    std::vector<std::vector<int>> used(prices.time.size(), std::vector<int>(plan.length));
     for (int task = 0; task < plan.size(); ++task) {
         const auto [start, way] = chosen[task];
         const auto& [crew, duration, costs, teams, bends] = plan.tasks[task].ways[way];
         for (const auto& [limit, count] : uses[task][crew])
             for (int t = start; t < start + itsLimits[limit].heldFor(duration); ++t) used[limit][t] += count;
     }
-    for (std::size_t i = 0; i < prices.size(); ++i)
-        for (int t = 0; t < plan.length; ++t)
-            add(direction.time[i][t], used[i][t] - itsLimits[i].count(), prices[i][t]);
+    for (std::size_t i = 0; i < prices.time.size(); ++i)
+        for (int t = matters.time[i].first; t < matters.time[i].last; ++t)
+            add(direction.time[i][t], used[i][t] - itsLimits[i].count(), prices.time[i][t]);
     for (std::size_t i = 0; i < plan.orders.size(); ++i) {
         const auto& [first, second, lag] = plan.orders[i];
         const int until = std::clamp(timeOf(first) + lag, 0, plan.length), from = timeOf(second);
-        for (int t = 0; t < plan.length; ++t)
-            add(direction.orders[i][t], (from <= t) - (until <= t), orderPrices[i][t]);
+        for (int t = matters.orders[i].first; t < matters.orders[i].last; ++t)
+            add(direction.orders[i][t], (from <= t) - (until <= t), prices.orders[i][t]);
     }
     std::vector<int> met(refusals.size());
     for (int task = 0; task < plan.size(); ++task)
         for (Refusals::Set left = refusals.metBy(task, chosen[task].way, chosen[task].start); left != 0;
              left &= left - 1)
             ++met[std::countr_zero(left)];
-    for (int i = 0; i < refusals.size(); ++i) add(direction.rules[i], met[i] - refusals.tasksOf(i) + 1, rulePrices[i]);
-    for (std::size_t i = 0; i < rationPrices.size(); ++i) {
+    for (int i = 0; i < refusals.size(); ++i)
+        add(direction.rules[i], met[i] - refusals.tasksOf(i) + 1, prices.rules[i]);
+    for (std::size_t i = 0; i < prices.rations.size(); ++i) {
         int taken = 0;
         for (int task = 0; task < plan.size(); ++task) {
             const auto [start, way] = chosen[task];
             taken += plan.rations[i].takenBy(task, start, plan.tasks[task].ways[way].duration);
         }
-        add(direction.rations[i], static_cast<double>(taken) / Ration::whole - 1, rationPrices[i]);
+        add(direction.rations[i], static_cast<double>(taken) / Ration::whole - 1, prices.rations[i]);
     }
     direction.square = squareOfBroken == 0 ? 0 : std::max(square, squareOfBroken); // 0: no prices are better
 }
@@ -324,12 +385,14 @@ void TimePrices::move(const Direction& direction, double length) {
     const auto add = [length](Value& price, double own) {
         price = std::max<Value>(0, price + std::llround(length * own));
     };
-    for (std::size_t kind = 0; kind < prices.size(); ++kind)
-        for (int t = 0; t < plan.length; ++t) add(prices[kind][t], direction.time[kind][t]);
+    for (std::size_t kind = 0; kind < prices.time.size(); ++kind)
+        for (int t = matters.time[kind].first; t < matters.time[kind].last; ++t)
+            add(prices.time[kind][t], direction.time[kind][t]);
     for (std::size_t i = 0; i < plan.orders.size(); ++i)
-        for (int t = 0; t < plan.length; ++t) add(orderPrices[i][t], direction.orders[i][t]);
-    for (std::size_t i = 0; i < rulePrices.size(); ++i) add(rulePrices[i], direction.rules[i]);
-    for (std::size_t i = 0; i < rationPrices.size(); ++i) add(rationPrices[i], direction.rations[i]);
+        for (int t = matters.orders[i].first; t < matters.orders[i].last; ++t)
+            add(prices.orders[i][t], direction.orders[i][t]);
+    for (std::size_t i = 0; i < prices.rules.size(); ++i) add(prices.rules[i], direction.rules[i]);
+    for (std::size_t i = 0; i < prices.rations.size(); ++i) add(prices.rations[i], direction.rations[i]);
 }
 
 } // namespace interval

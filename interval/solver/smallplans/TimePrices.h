@@ -59,13 +59,17 @@ private:
     };
     const SmallPlan& plan;
     const Refusals& refusals;
-    std::vector<SmallPlan::Window> windows; // of starts, by task
+    using Window = SmallPlan::Window;
+    std::vector<Window> windows; // of starts, by task
     std::vector<Limit> itsLimits;
     std::vector<std::vector<std::vector<Need>>> uses; // of limits, by task and crew
-    std::vector<std::vector<Value>> prices;           // by limit and moment
-    std::vector<std::vector<Value>> orderPrices;      // by order and moment
-    std::vector<Value> rulePrices;                    // of the refusals
-    std::vector<Value> rationPrices;                  // for all of each
+    struct Prices {
+        std::vector<std::vector<Value>> time, orders; // by limit or order, and moment
+        std::vector<Value> rules, rations;            // of the refusals, and for all of each ration
+    } prices;
+    struct {
+        std::vector<Window> time, orders;
+    } matters; // from when on, and up to when, these prices can tell anything
 
     std::vector<std::vector<Value>> timeLeft;           // by limit: the sum of prices from a moment on
     std::vector<std::vector<Value>> ordersAt;           // by time and when it is: what its orders cost
@@ -82,7 +86,11 @@ private:
     std::vector<Choice> chosen; // the cheapest for each task
     std::vector<int> endTimes;
 
+    Window windowOf(int time) const;
+    Value ofRefusals(int task, int way, int start) const; // and of rations
+    void begin();
     void fill();
+    void fillLater();
     void fillOrders();
     void fillTask(int task);
     void fillEnd(int end);
