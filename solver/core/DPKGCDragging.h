@@ -1,8 +1,9 @@
 // Drags objects of a solved assembly: its rigid parts move as they are, only their poses are solved.
 //
 // The problem holds what the constraints between the parts, the hinges and the dragged objects speak of, and of the
-// inside of a part only the point that its turns send farthest. A part that is touched in no more than two points is a bar: its pose follows from them, so a
-// strip of thousands of points on a hinge is a problem of one point, and a chain one of its joints.
+// inside of a part only the point that its turns send farthest. A part that is touched in no more than two points is a
+// bar: its pose follows from them, so a strip of thousands of points on a hinge is a problem of one point, and a chain
+// one of its joints.
 //
 // Who drags a point doesn't mean what lies far away: only the parts within a reach move, counted in constraints from
 // the dragged objects, and of these the points on a line stay as long as the line can give way. A drag begins with a
