@@ -172,14 +172,16 @@ bool PlanRepair::MakeRoom() {
     for (const int item : best_.out) Open(item);
     schedule_.Put(best_);
     for (int out = 0; !schedule_.Settle(); ++out) {
-        const int reason = out < mostOut ? CheapestReason() : -1;
+        const bool onlySeemedToFit = out == 0 && best_.cost == 0;
+        // Now and then the item itself goes then: else two could take turns for ever.
+        const bool givesUp = out == mostOut || (onlySeemedToFit && Below(50) == 0);
+        const int reason = givesUp ? -1 : CheapestReason();
+        if (reason < 0 || onlySeemedToFit) ++prices_[best_.item];
         if (reason < 0) {
             schedule_.TakeOut(best_.item);
-            ++prices_[best_.item];
             return false;
         }
         Open(reason);
-        if (out == 0 && best_.cost == 0) ++prices_[best_.item]; // it only seemed to fit
     }
     return true;
 }
