@@ -72,8 +72,9 @@ public:
     }
 
 private:
-    // By what its class says, or by what it takes from a stock.
+    // By what its class says, by what it takes from a stock, or by whom it needs: without own values it is no suspect.
     bool isBusy(const IQXJob& job) const {
+        if (job.getResources().getCount() + job.getDiscretes().getCount() > 0 && !hasOwnValues(job)) return true;
         const auto usual = [&](JobSlot slot) { return job.getSlots().getAt(slot)->getBaseSlot().getValue().asIInt(); };
         return usual(startSlot).lo > 0 || usual(startSlot).hi < open_ || usual(finishSlot).lo > 0 ||
                usual(finishSlot).hi < open_ || usual(durationSlot).lo > 0 || job.getQuantities().getCount() > 0;

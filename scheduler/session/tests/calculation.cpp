@@ -109,6 +109,12 @@ TEST_F(Calculation, NamesWhatCantHoldTogether) {
     EXPECT_EQ(conflict(), Names{"Saw"}) << "not what lasts as long as both its parts";
     saw.getSlots().getAt(durationSlot)->setValue(TIValue(5));
     ASSERT_TRUE(session.findSolutions(true));
+    IQXResourcePool& crew = project.createResourcePool();
+    crew.setName("Crew");
+    crew.attachResource(project.createResource(nullptr));
+    IQXResourceUsage& lift = project.createJob(nullptr).attachResource(crew, 2, true, false, nullptr, nullptr);
+    EXPECT_EQ(conflict(), Names{"Crew"}) << "of one, while two are needed, it isn't known when";
+    lift.setQuantity(1);
     weld.getSlots().getAt(startSlot)->setValue(TIValue(10));
     IQXJob& drill = addJob(project, "Drill", 6);
     drill.getSlots().getAt(startSlot)->setValue(TIValue(TIInt{6, 11}));
