@@ -57,7 +57,7 @@ std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objectiv
     constexpr std::size_t mostBounds = 6; // of a few goals; who gives more looks for one schedule only
     if (within.size() > mostBounds || core.kind(objective) == Kind::real) return nullptr;
     std::unique_ptr<LocalSearch> search;
-    if (core.assume(within) && core.propagate()) {
+    if (core.assume(within) && core.propagate() && core.low(objective) <= best) {
         Costs costs = costsOf(core, objective, within, best);
         std::optional<SmallPlan> plan = SmallPlan::read(core, std::move(costs.sum), extent);
         if (plan && plan->isLong)

@@ -500,6 +500,22 @@ TEST(Costs, AreLeastForTheLengthOfAPhase) {
     }
 }
 
+// Latest starts were reached before: the sum of both can't get as low as it is looked for then.
+TEST(Costs, AreNotSoughtBelowWhatReachedGoalsAllow) {
+    Core core;
+    const Variable first = core.newVariable(0, 5), second = core.newVariable(0, 5);
+    const Variable late = core.newVariable(-9, 0), early = core.newVariable(0, 10);
+    postNoOverlap(
+        core, {{term(first), term(first) + 1, core.constant(1)}, {term(second), term(second) + 1, core.constant(1)}});
+    core.addSum({{-1, late}, {-1, first}, {-1, second}}, 0);
+    core.addSum({{-1, early}, {1, first}, {1, second}}, 0);
+    for (Value limit = 1; limit <= 10; ++limit) {
+        Search search(core, early, {first, second}, {atMost(late, -9)});
+        search.lookBelow(limit);
+        EXPECT_EQ(search.next() == Search::Answer::solution, limit > 9) << limit;
+    }
+}
+
 // Orders that run in a circle can't be kept. When one is long, it takes time to see that; a pause must still be
 // possible.
 TEST(Costs, AreNotSoughtRoundALongCircle) {
