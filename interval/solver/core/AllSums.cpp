@@ -84,13 +84,8 @@ void AllSums::read(const Core& core) {
     }
     for (const auto& statement : core.statements()) statement->addOrders(rows);
     const std::size_t orders = rows.size();
-    for (const auto& statement : core.statements()) {
-        const auto* sum = dynamic_cast<const Sum*>(statement.get());
-        if (!sum) continue;
-        rows.push_back({{}, sum->upperLimit(), only(sum->onlyIf())});
-        for (const auto& [factor, side] : sum->summands())
-            rows.back().parts.push_back({side & 1 ? -factor : factor, variableOf(side)});
-    }
+    for (const auto& statement : core.statements())
+        if (const auto* sum = dynamic_cast<const Sum*>(statement.get())) rows.push_back(sum->inequality());
     areOrders = rows.size() == orders;
     system = std::make_unique<LinearSystem>(rows);
     std::vector<Inequality> work = workOf(core, rows, orders);

@@ -50,6 +50,10 @@ void Sum::explain(const Core& core, Literal needed, int before, int note, Litera
 std::optional<Inequality> Sum::inequalityOf(const Core&, Side, int, int note) const {
     constexpr std::size_t widest = 30;
     if (note == conditionFails || parts.size() > widest) return {};
+    return inequality();
+}
+
+Inequality Sum::inequality() const {
     Inequality row{{}, limit, {}};
     for (const auto& [factor, side] : parts) row.parts.push_back({side & 1 ? -factor : factor, variableOf(side)});
     if (condition.exists()) row.conditions.push_back(condition);

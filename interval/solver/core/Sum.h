@@ -16,6 +16,7 @@ public:
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
     std::optional<Inequality> inequalityOf(const Core& core, Side moved, int position, int note) const override;
 
+    Inequality inequality() const;
     const std::vector<SidePart>& summands() const { return parts; }
     Value upperLimit() const { return limit; }
     Literal onlyIf() const { return condition; }

@@ -1,4 +1,5 @@
 #include "interval/solver/statements/Pools.h"
+#include "interval/solver/statements/FullPool.h"
 #include "interval/solver/statements/tasks.h"
 #include <algorithm>
 #include <utility>
@@ -222,7 +223,22 @@ bool Pools::prepareTree(Core& core) {
         someShare = false;
     }
     decidesByOrders = !someShare;
+    postFullPool(core);
     return true;
+}
+
+void Pools::postFullPool(Core& core) const {
+    std::vector<Task> tasks;
+    std::vector<char> isNeeded(resources);
+    for (const PoolUse& use : uses) {
+        const Value first = core.low(use.choice), last = core.high(use.choice);
+        const bool isSure = first > 0 && last <= static_cast<Value>(pools[use.pool].size());
+        if (!isSure || use.shares || !surelyUsed(core, use.task) || core.fixed(use.task.start)) continue;
+        if (!core.fixed(use.task.duration) || core.low(use.task.duration) <= 0) continue;
+        tasks.push_back(use.task);
+        for (Value choice = first; choice <= last; ++choice) isNeeded[resourceAt(use, choice)] = true;
+    }
+    FullPool::post(core, std::move(tasks), static_cast<int>(std::count(isNeeded.begin(), isNeeded.end(), true)));
 }
 
 // The first two that overlap where every variable is at its lowest: the later one takes a resource that is free then;

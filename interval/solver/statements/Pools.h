@@ -55,6 +55,7 @@ private:
     bool mayMeet(const PoolUse& a, const PoolUse& b) const {
         return hasMachines ? a.shares != b.shares : !a.shares || !b.shares;
     }
+    void postFullPool(Core& core) const;
     bool compareAll(Core& core, bool backward);
     bool compare(Core& core, const PoolUse& a, const PoolUse& b) const;
     bool follow(Core& core, const Task& first, const Task& second, const Literals& same) const;

@@ -1,5 +1,6 @@
 #include "interval/solver/search/Search.h"
 #include "interval/solver/statements/statements.h"
+#include <functional>
 #include <gtest/gtest.h>
 #include <numeric>
 #include <random>
@@ -144,6 +145,73 @@ TEST(Schedules, AreShortest) {
                 others.push_back(i);
             }
         }
+    }
+}
+
+// Tasks of whole hours whose times have to add up to an odd number: the shortest plan in which they do, against all
+// starts there are.
+TEST(Schedules, KeepSumsOfTimes) {
+    for (unsigned seed = 1; seed <= 300; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        const auto pick = [&](int low, int high) { return std::uniform_int_distribution(low, high)(random); };
+        const int people = pick(1, 2), count = people + pick(1, 2), hour = pick(2, 4), begin = pick(0, 2);
+        std::vector<int> durations, factors, teams;
+        int work = 0, total = 0;
+        for (int i = 0; i < count; ++i) {
+            durations.push_back(hour * pick(1, 2));
+            factors.push_back(pick(-1, 2));
+            teams.push_back(pick(0, 3) ? 1 : people);
+            work += durations[i] * teams[i];
+            total += factors[i] * (begin + pick(0, work / people));
+        }
+        const int horizon = begin + work / people + 2 * hour;
+
+        int shortest = horizon + 1;
+        std::vector<int> starts(count);
+        const std::function<void(int, int, int)> place = [&](int i, int end, int sum) {
+            if (end >= shortest) return;
+            if (i == count) {
+                if (sum == total) shortest = end;
+                return;
+            }
+            for (int& start = starts[i] = begin; start + durations[i] <= horizon; ++start) {
+                const auto areTooMany = [&](int moment) {
+                    int busy = 0;
+                    for (int j = 0; j <= i; ++j)
+                        if (starts[j] <= moment && moment < starts[j] + durations[j]) busy += teams[j];
+                    return busy > people;
+                };
+                if (std::none_of(starts.begin(), starts.begin() + i + 1, areTooMany))
+                    place(i + 1, std::max(end, start + durations[i]), sum + factors[i] * start);
+            }
+        };
+        place(0, 0, 0);
+
+        Core core;
+        const Variable end = core.newVariable(0, horizon);
+        std::vector<int> pool(people);
+        std::iota(pool.begin(), pool.end(), 0);
+        std::vector<PoolUse> uses;
+        std::vector<Summand> sum, negative;
+        int limit = total;
+        for (int i = 0; i < count; ++i) {
+            const Term start = term(core.newVariable(begin, horizon)), duration = core.constant(durations[i]);
+            const Term finish = seed % 2 ? start + durations[i] : term(core.newVariable(0, horizon));
+            for (int j = 0; j < teams[i]; ++j)
+                uses.push_back({{start, finish, duration}, term(core.newVariable(1, people)), 0});
+            core.addPrecedence(start, durations[i], term(end));
+            if (factors[i] == 0) continue;
+            limit += factors[i] * (seed % 2 ? 0 : durations[i]); // the finishes add up
+            sum.push_back({factors[i], variableOf(finish.side)});
+            negative.push_back({-factors[i], variableOf(finish.side)});
+        }
+        const bool isPossible =
+            postPools(core, {pool}, uses) && core.addSum(sum, limit) && core.addSum(negative, -limit);
+        Search search(core, end, {});
+        const bool isFound = isPossible && search.next() == Search::Answer::solution;
+        ASSERT_EQ(isFound, shortest <= horizon);
+        if (isFound) ASSERT_EQ(search.low()[end], shortest);
     }
 }
 

@@ -1,0 +1,138 @@
+#include "interval/solver/statements/FullPool.h"
+#include "interval/solver/core/Sum.h"
+#include "interval/solver/statements/tasks.h"
+#include <algorithm>
+#include <numeric>
+
+namespace interval {
+
+namespace {
+constexpr Value ceilOf(Value a, Value b) { return (a + b - 1) / b; } // neither is negative
+
+// All sums that are known, precedences among them.
+std::map<FullPool::Parts, Value> equations(const Core& core) {
+    struct Span {
+        Value low = -valueLimit, high = valueLimit;
+    };
+    std::map<FullPool::Parts, Span> spans;
+    const auto add = [&](const Inequality& row) {
+        FullPool::Parts parts;
+        for (const auto& [factor, x] : row.parts) parts.push_back({x, factor});
+        std::sort(parts.begin(), parts.end());
+        const auto limit = static_cast<Value>(row.limit);
+        const bool isNegative = parts[0].second < 0;
+        if (isNegative)
+            for (auto& [x, factor] : parts) factor = -factor;
+        auto& [low, high] = spans[parts];
+        if (isNegative)
+            low = std::max(low, -limit);
+        else
+            high = std::min(high, limit);
+    };
+    for (const auto& [from, to, lag, condition] : core.precedences())
+        if (!condition.exists()) add(inOrder(from, lag, to, {}));
+    for (const auto& statement : core.statements()) {
+        const auto* sum = dynamic_cast<const Sum*>(statement.get());
+        if (sum && !sum->onlyIf().exists()) add(sum->inequality());
+    }
+    std::map<FullPool::Parts, Value> known;
+    for (const auto& [parts, span] : spans)
+        if (span.low == span.high) known[parts] = span.low;
+    return known;
+}
+} // namespace
+
+void FullPool::post(Core& core, std::vector<Task> tasks, int resources) {
+    constexpr Value longest = Value{1} << 40;
+    Value step = 0, work = 0;
+    for (const Task& task : tasks) {
+        const Value duration = core.low(task.duration);
+        if (duration > longest) return;
+        step = std::gcd(step, duration);
+        work += duration;
+    }
+    if (work == 0 || work % (step * resources) != 0) return; // somebody is idle for longer
+    std::unique_ptr<FullPool> pool(new FullPool(std::move(tasks), step, work / resources));
+    pool->readSums(core);
+    if (pool->sums.empty()) return;
+    std::vector<Side> watched;
+    for (const Task& task : pool->tasks) watched.insert(watched.end(), {task.start.side, opposite(task.finish.side)});
+    interval::post(core, std::move(pool), std::move(watched));
+}
+
+// What lies at a known distance from a start, like the finish, counts as that start.
+void FullPool::readSums(const Core& core) {
+    const std::map<Parts, Value> known = equations(core);
+    std::map<Variable, Time> times;
+    for (int i = 0; i < static_cast<int>(tasks.size()); ++i)
+        if (const Term start = tasks[i].start; start.side % 2 == 0) times[variableOf(start.side)] = {i, -start.offset};
+    const std::map<Variable, Time> starts = times;
+    for (const auto& [parts, total] : known) {
+        if (parts.size() != 2 || parts[0].second != 1 || parts[1].second != -1) continue;
+        const auto [later, earlier] = std::pair{parts[0].first, parts[1].first};
+        if (const auto start = starts.find(earlier); start != starts.end())
+            times.insert({later, {start->second.task, start->second.distance + total}});
+        if (const auto start = starts.find(later); start != starts.end())
+            times.insert({earlier, {start->second.task, start->second.distance - total}});
+    }
+    for (const auto& [parts, total] : known)
+        if (const std::optional<TimeSum> sum = read(parts, total, times)) sums.push_back(*sum);
+}
+
+std::optional<FullPool::TimeSum> FullPool::read(const Parts& parts, Value total,
+                                                const std::map<Variable, Time>& times) {
+    constexpr Value highest = Value{1} << 10, latest = Value{1} << 40;
+    if (std::abs(total) > latest) return {};
+    std::map<int, Value> factors; // by task
+    TimeSum sum{total};
+    for (const auto& [x, factor] : parts) {
+        const auto time = times.find(x);
+        if (time == times.end() || std::abs(factor) > highest || std::abs(time->second.distance) > latest) return {};
+        sum.total -= factor * time->second.distance;
+        factors[time->second.task] += factor;
+    }
+    for (const auto& [task, factor] : factors) {
+        (factor > 0 ? sum.rising : sum.falling) += std::abs(factor);
+        sum.factorStep = std::gcd(sum.factorStep, factor);
+    }
+    return sum.factorStep > 0 ? std::optional(sum) : std::nullopt;
+}
+
+bool FullPool::propagate(Core& core) {
+    Value first = valueLimit, last = -valueLimit;
+    for (const Task& task : tasks) {
+        first = std::min(first, core.low(task.start));
+        last = std::max(last, core.high(task.finish));
+    }
+    constexpr Value farAway = Value{1} << 40;
+    if (std::abs(first) > farAway || last - first >= shortest + step) return true;
+    const Value room = leastRoom(first);
+    if (last - first >= room) return true;
+    Literals because;
+    for (const Task& task : tasks) {
+        because.push_back(atLeast(task.start, first));
+        because.push_back(atMost(task.finish, first + room - 1));
+    }
+    return core.fail(because);
+}
+
+// From the first start on, for all tasks.
+Value FullPool::leastRoom(Value first) const {
+    Value rest = 0;
+    for (const TimeSum& sum : sums) rest = std::max(rest, leastRest(sum, first));
+    return shortest + std::min(rest, step);
+}
+
+// Each start may lie up to so much behind a whole step.
+Value FullPool::leastRest(const TimeSum& sum, Value first) const {
+    const Value sumStep = sum.factorStep * step;
+    const Value odd =
+        static_cast<Value>((sum.total - static_cast<__int128>(first) * (sum.rising - sum.falling)) % sumStep);
+    const Value above = odd < 0 ? odd + sumStep : odd;
+    if (above == 0) return 0;
+    const Value byRising = sum.rising > 0 ? ceilOf(above, sum.rising) : step;
+    const Value byFalling = sum.falling > 0 ? ceilOf(sumStep - above, sum.falling) : step;
+    return std::min(byRising, byFalling);
+}
+
+} // namespace interval
