@@ -271,7 +271,7 @@ QString ProjectTime::getDateTimePattern() const {
     QString pattern = getDatePattern();
     if (usage_.unit >= tuDay) return pattern;
     const QChar separator = dateStyle().timeSeparator;
-    const bool endsLate = usesCalendar() && calendar_->workingHours.back().to == endOfDay; // at 23:59
+    const bool endsLate = usesCalendar() && calendar_->lastsUntilMidnight(); // at 23:59
     const bool hasFullHours = getChartUnit() == tuHour && !endsLate;
     pattern += QStringLiteral(" HH") + separator + (hasFullHours ? QStringLiteral("'00'") : QStringLiteral("mm"));
     return usage_.unit == tuSecond ? pattern + separator + QStringLiteral("ss") : pattern;

@@ -134,6 +134,12 @@ bool QXUICalendar::hasFullHours() const {
                                                 [&](const QXUIExceptionDate& each) { return areFull(each.hours); });
 }
 
+bool QXUICalendar::lastsUntilMidnight() const {
+    const auto isLate = [](const WorkingHours& hours) { return !hours.empty() && hours.back().to == endOfDay; };
+    return isLate(workingHours) || std::any_of(exceptions.begin(), exceptions.end(),
+                                               [&](const QXUIExceptionDate& each) { return isLate(each.hours); });
+}
+
 qint64 QXUICalendar::horizonDays() const { return daysPerYear * std::clamp(horizonYears_, 0, longestHorizon); }
 
 bool QXUICalendar::exceedsHorizon(qint64 seconds) const { return seconds >= horizonDays() * secondsPerDay; }

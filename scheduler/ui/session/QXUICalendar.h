@@ -72,7 +72,8 @@ public:
     const QXUIHoliday* findHoliday(const QDate& date) const; // in any year
     // The hours of a day; null on a day off.
     const WorkingHours* getWorkingHours(const QDate& date) const;
-    bool hasFullHours() const; // work begins and ends on the hour, every day
+    bool hasFullHours() const;       // work begins and ends on the hour, every day
+    bool lastsUntilMidnight() const; // on some day
 
     void setHorizon(int years) { horizonYears_ = years; }
     bool exceedsHorizon(qint64 seconds) const;

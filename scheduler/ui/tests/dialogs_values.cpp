@@ -182,6 +182,13 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
                [&](QDialog&) { press(later.left(10) + " 10:30\r"); });
     EXPECT_TRUE(boxes->said.value(0).contains("full hours")) << "nobody types minutes in vain";
+    calendar.workingHours = {{8 * 60, 17 * 60}};
+    calendar.exceptions = {{at(1, 0).date(), QXUIExceptionDate::OwnHours, true, {{8 * 60, endOfDay}}}};
+    ASSERT_TRUE(calendar.OnSaveDocument(file("late.cld")));
+    session.setCalendarUsage({true, file("late.cld"), monday, tuHour, 5});
+    withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
+               [&](QDialog&) { press(later.left(10) + " 23:59\r"); });
+    EXPECT_EQ(job.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 25) << "on that day alone";
     session.setCalendarUsage({true, file("office.cld"), monday, tuHour, 5});
 
     // So it is for who goes there by the label's letter and types at once.
