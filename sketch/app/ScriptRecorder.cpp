@@ -276,9 +276,14 @@ void ScriptRecorder::RemoveLabel(const TDF_Label& label) {
     numbers_.erase(label);
 }
 
-void ScriptRecorder::ApplyChanges() {
+void ScriptRecorder::ApplyChanges(const PlacedPoints::Places& brought) {
     out_ << "  DPKApplyChanges(ctx);\n";
     wasSolved_ = true;
+    for (const auto& [object, place] : brought) {
+        const std::string element = "_[" + std::to_string(NumberOf(object)) + "]";
+        out_ << "  DPKMoveObjects(ctx, 1, &" << element << ", " << place.X() << " - DPKGetObjectParam(ctx, " << element
+             << ", 0), " << place.Y() << " - DPKGetObjectParam(ctx, " << element << ", 1));\n";
+    }
 }
 
 void ScriptRecorder::SaveToFile(const std::string& path) {

@@ -5,6 +5,7 @@
 // Object n of the script is element n of its table `_`. Numbers are never used twice within a script.
 
 #include "sketch/adapter/shapes.h"
+#include "sketch/app/PlacedPoints.h"
 #include "sketch/app/labels.h"
 
 #include <fstream>
@@ -29,7 +30,8 @@ public:
     void ModifyValue(const TDF_Label& constraint);
     // Before the label's attributes are forgotten.
     void RemoveLabel(const TDF_Label& label);
-    void ApplyChanges();
+    // Points and centres that the solver was to bring to a place afterwards are brought there by the script, too.
+    void ApplyChanges(const PlacedPoints::Places& brought);
     void SaveToFile(const std::string& path);
 
 private:

@@ -142,48 +142,18 @@ static bool IsMovedWhole(const TopoDS_Shape& old, const TopoDS_Shape& shape, con
     return (size(shape) - size(old)).Magnitude() <= samePlace;
 }
 
-void SketchSolver::Bring(const TDF_Label& object, const gp_Pnt2d& place) {
+bool SketchSolver::Bring(const TDF_Label& object, const gp_Pnt2d& place) {
     const DPKHandle handle = HandleOf(object);
     const TopoDS_Shape* shape = adapter_->FindShape(handle);
-    if (!shape) return;
+    if (!shape) return false;
     const TopoDS_Shape old = *shape;
     const gp_Pnt2d before = *FindCentre(old, face_);
-    if (before.Distance(place) <= samePlace) return;
+    if (before.Distance(place) <= samePlace) return false;
     adapter_->MoveObjects(0, nullptr, 0, 0); // lets go of what was dragged before
     adapter_->MovePointTo(handle, place.X(), place.Y());
-    if (!IsMovedWhole(old, *adapter_->FindShape(handle), place, face_))
-        adapter_->MovePointTo(handle, before.X(), before.Y());
-}
-
-static bool IsVertex(const TopoDS_Shape& shape) { return !shape.IsNull() && shape.ShapeType() == TopAbs_VERTEX; }
-
-// Those that have to lie where this one lies.
-static std::vector<TDF_Label> FindTiedPoints(const TDF_Label& sketch, const TDF_Label& point) {
-    std::vector<TDF_Label> tied;
-    for (const TDF_Label& copy : FindLabelsOfShape(sketch, GetLabelShape(point))) {
-        const TDF_Label father = copy.Father();
-        const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(father);
-        if (constraint.IsNull() || constraint->GetType() != TDataXtd_COINCIDENT) continue;
-        for (const TDF_Label& other : CollectChildLabels(father))
-            if (const TopoDS_Shape shape = GetLabelShape(other); other != copy && IsVertex(shape))
-                tied.push_back(FindLabelOfShape(sketch, shape));
-    }
-    return tied;
-}
-
-void SketchSolver::TakeAlong(const TDF_Label& point, const gp_Pnt2d& place) {
-    if (!IsVertex(GetLabelShape(point))) return;
-    for (const TDF_Label& tied : FindTiedPoints(sketch_, point)) {
-        const TDF_Label edge = tied.Father();
-        const TopoDS_Shape old = GetLabelShape(edge);
-        if (edge == sketch_) UpdateObject(tied, MakeVertex(place, face_), false);
-        if (edge == sketch_ || old.IsNull() || GetEdgeCurveType(old, face_) != GeomAbs_Line) continue;
-        std::vector<gp_Pnt2d> ends;
-        for (const TDF_Label& end : CollectChildLabels(edge))
-            ends.push_back(end == tied ? place : *FindCentre(GetLabelShape(end), face_));
-        if (ends[0].Distance(ends[1]) > samePlace)
-            UpdateObject(edge, MoveSegmentEdge(old, ends[0], ends[1], face_), true);
-    }
+    if (IsMovedWhole(old, *adapter_->FindShape(handle), place, face_)) return true;
+    adapter_->MovePointTo(handle, before.X(), before.Y());
+    return false;
 }
 
 void SketchSolver::TieSpline(const TDF_Label& spline) {

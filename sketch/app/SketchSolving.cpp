@@ -95,17 +95,15 @@ std::unique_ptr<SketchSolver> SketchSolving::MakeSolver() {
 }
 
 bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
-    if (document_.script_) document_.script_->ApplyChanges();
+    placed_.TakeAlong(solver, document_.script_.get());
     DPK_SolverEx& adapter = solver.GetAdapter();
-    ForgetLeftPlaces();
-    if (&solver != solver_.get()) // a living one has brought them already
-        for (const auto& [object, place] : places_) solver.TakeAlong(object, place);
+    PlacedPoints::Places brought;
     const std::optional<int> solved = RunOnWorker([&] {
         const int result = adapter.Solve();
-        if (result) BringPlaced(solver);
+        if (result) brought = placed_.Bring(solver);
         return result;
     });
-    places_.clear();
+    if (document_.script_) document_.script_->ApplyChanges(brought);
     // Who stops a solve that is just done wants no change, either.
     if (!solved.value_or(0) || stop_) {
         UpdateConstraintStates(solver);
@@ -114,6 +112,7 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
         return false;
     }
     isSolved_ = true;
+    placed_.OnSolved();
     // With incremental solving the edit's own command is open.
     std::optional<CommandScope> command;
     if (!solver_) {
@@ -124,31 +123,6 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     UpdateConstraintStates(solver);
     if (command) command->Commit();
     return true;
-}
-
-bool SketchSolving::Put(const Places& places) {
-    for (const auto& each : places) {
-        std::erase_if(places_, [&](const auto& earlier) { return earlier.first == each.first; });
-        places_.push_back(each);
-    }
-    if (solver_ && !places.empty())
-        RunOnWorker([this] {
-            BringPlaced(*solver_);
-            return 1;
-        });
-    return !places.empty();
-}
-
-// Of what is gone or was moved on in another way.
-void SketchSolving::ForgetLeftPlaces() {
-    std::erase_if(places_, [this](const auto& placed) {
-        const TopoDS_Shape shape = GetLabelShape(placed.first);
-        return shape.IsNull() || FindCentre(shape, document_.GetSketchFace())->Distance(placed.second) > samePlace;
-    });
-}
-
-void SketchSolving::BringPlaced(SketchSolver& solver) const {
-    for (const auto& [object, place] : places_) solver.Bring(object, place);
 }
 
 void SketchSolving::ReadBack(SketchSolver& solver, bool redraw) {
@@ -247,7 +221,7 @@ void SketchSolving::Forget() {
     marksOfFailure_.clear();
     mayHaveFaulty_ = true;
     isSolved_ = true;
-    places_.clear();
+    placed_.Forget();
     unsolvedStates_.clear();
 }
 
@@ -257,12 +231,14 @@ void SketchSolving::OnCommit() {
         unsolvedStates_.erase(state);
     else
         unsolvedStates_.insert(state);
+    placed_.OnCommit(state);
 }
 
 void SketchSolving::OnReturn() {
     mayHaveFaulty_ = true;
-    places_.clear();
-    isSolved_ = !unsolvedStates_.contains(document_.GetData()->GetData()->Time());
+    const int state = document_.GetData()->GetData()->Time();
+    placed_.OnReturn(state);
+    isSolved_ = !unsolvedStates_.contains(state);
     TakeBackMarksOfFailure();
 }
 

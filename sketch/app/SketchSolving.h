@@ -4,17 +4,17 @@
 // With incremental solving on, one solver lives on and follows every edit; otherwise Calculate makes one for a single
 // solve. While the solver works on its thread, nothing else touches it or the sketch.
 
+#include "sketch/app/PlacedPoints.h"
 #include "sketch/app/SketchSolver.h"
 
 #include <optional>
 #include <unordered_set>
-#include <utility>
 
 class CDPKTestDoc;
 
 class SketchSolving {
 public:
-    explicit SketchSolving(CDPKTestDoc& document) : document_(document) {}
+    explicit SketchSolving(CDPKTestDoc& document) : document_(document), placed_(document) {}
 
     bool IsBusy() const { return isBusy_; }
     void StopSolver() { stop_ = true; }
@@ -42,10 +42,8 @@ public:
     // What is known --------------------------------------------------------------------------------------------------
     // Constraints or what they hold have changed, and wait for a solve.
     void NoteChange() { isSolved_ = false; }
-    // The user has put these points and centres there. What is tied to them follows, now or when the sketch is solved.
-    // False: there are none.
-    using Places = std::vector<std::pair<TDF_Label, gp_Pnt2d>>;
-    bool Put(const Places& places);
+    // The user has put these points and centres there.
+    void Put(const PlacedPoints::Places& places) { placed_.Add(places); }
     bool HasFaultyConstraints() const;
     int GetPrompt() const; // the text that says what to do next
 
@@ -61,8 +59,6 @@ public:
 private:
     bool Solve(SketchSolver& solver, int extraText);
     void TakeBackMarksOfFailure();
-    void ForgetLeftPlaces();
-    void BringPlaced(SketchSolver& solver) const;
 
     CDPKTestDoc& document_;
     bool isBusy_ = false;
@@ -72,7 +68,7 @@ private:
     // States that a failed solve changed, with the old ones: no command holds them, so the next undo or solution
     // takes them back.
     std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
-    Places places_;                     // where the user has put something since the last solve
+    PlacedPoints placed_;
     mutable bool mayHaveFaulty_ = true; // else nobody needs to look through the whole sketch
     // Nothing that constraints ask for has changed since the last solve. Undo and Redo lead to states where it has.
     bool isSolved_ = true;

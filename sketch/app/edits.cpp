@@ -22,9 +22,9 @@ bool CDPKTestDoc::CanShowProperties() const {
 // Geometry -----------------------------------------------------------------------------------------------------------
 
 // The object itself, or its ends if it has some.
-static SketchSolving::Places FindMoved(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
-                                       const std::vector<TopoDS_Shape>& oldParts, const TopoDS_Face& face) {
-    SketchSolving::Places moved;
+static PlacedPoints::Places FindMoved(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
+                                      const std::vector<TopoDS_Shape>& oldParts, const TopoDS_Face& face) {
+    PlacedPoints::Places moved;
     const auto compare = [&](const TDF_Label& label, const TopoDS_Shape& before, const TopoDS_Shape& after) {
         const std::optional<gp_Pnt2d> from = FindCentre(before, face), to = FindCentre(after, face);
         if (from && to && from->Distance(*to) > samePlace) moved.emplace_back(label, *to);
@@ -41,11 +41,11 @@ static SketchSolving::Places FindMoved(const TDF_Label& object, const TopoDS_Sha
 // something to solve now. An object that is edited alone takes along what is tied to it.
 bool CDPKTestDoc::ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
                                 const QString& name, const std::vector<TopoDS_Shape>& oldParts, bool isAlone) {
-    const bool moves = isAlone && solving_.Put(FindMoved(object, old, shape, oldParts, face_));
+    if (isAlone) solving_.Put(FindMoved(object, old, shape, oldParts, face_));
     ReplaceShapeInTree(sketch_, old, shape, name, !oldParts.empty(), object, oldParts, true);
     if (script_) script_->ModifyShape(object, old, shape, oldParts);
     SketchSolver* solver = solving_.GetSolver();
-    return (solver && solver->UpdateObject(object, shape, !oldParts.empty())) || moves;
+    return solver && solver->UpdateObject(object, shape, !oldParts.empty());
 }
 
 int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, const QString& name) {

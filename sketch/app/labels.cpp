@@ -123,3 +123,10 @@ TDF_Label FindLabelOfShape(const TDF_Label& parent, const TopoDS_Shape& shape) {
     const std::vector<TDF_Label> labels = FindLabelsOfShape(parent, shape);
     return labels.empty() ? TDF_Label() : labels.front();
 }
+
+bool IsFixed(const TDF_Label& sketch, const TDF_Label& object) {
+    return std::ranges::any_of(FindLabelsOfShape(sketch, GetLabelShape(object)), [](const TDF_Label& copy) {
+        const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(copy.Father());
+        return !constraint.IsNull() && constraint->GetType() == TDataXtd_FIX;
+    });
+}

@@ -44,3 +44,4 @@ bool HasAttributedChildren(const TDF_Label& label);
 // same from either side, since a document doesn't keep their sides apart.
 std::vector<TDF_Label> FindLabelsOfShape(const TDF_Label& parent, const TopoDS_Shape& shape);
 TDF_Label FindLabelOfShape(const TDF_Label& parent, const TopoDS_Shape& shape); // the first one, or null
+bool IsFixed(const TDF_Label& sketch, const TDF_Label& object);                 // by a constraint on itself

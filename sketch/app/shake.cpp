@@ -92,11 +92,7 @@ private:
             return std::any_of(members.begin(), members.end(),
                                [this](const TDF_Label& member) { return IsFixed(GetReferencedLabel(member)); });
         }
-        for (const TDF_Label& copy : FindLabelsOfShape(document_.GetSketchLabel(), GetLabelShape(label))) {
-            const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(copy.Father());
-            if (!constraint.IsNull() && constraint->GetType() == TDataXtd_FIX) return true;
-        }
-        return false;
+        return ::IsFixed(document_.GetSketchLabel(), label);
     }
 
     bool CanScale(const TDF_Label& label) const {

@@ -370,6 +370,28 @@ TEST_F(Objects, WhatNeedntFollowACornerStays) {
         }
 }
 
+TEST_F(Objects, CornersWaitForTheSolveWhereTheyWerePut) {
+    const gp_Pnt2d corners[] = {{0, 0}, {10, 1}, {11, 7}, {-1, 5}}, right(12, -2), top(14, 8);
+    std::vector<TDF_Label> sides;
+    for (int i = 0; i < 4; ++i) sides.push_back(AddSegment(corners[i], corners[(i + 1) % 4]));
+    for (int i = 0; i < 4; ++i) Constrain(TDataXtd_COINCIDENT, {Part(sides[i], 1), Part(sides[(i + 1) % 4], 0)});
+    Constrain(TDataXtd_FIX, {Part(sides[0], 0)});
+    const auto expect = [&](const char* when, const std::vector<gp_Pnt2d>& places) {
+        document->Calculate();
+        for (int i = 0; i < 4; ++i) EXPECT_LT(At(Part(sides[i], 0)).Distance(places[i]), 1e-6) << when << i;
+    };
+    document->EditVertex(Part(sides[0], 1), right, "right");
+    document->EditVertex(Part(sides[2], 0), top, "top"); // the side between hangs on both
+    expect("both", {corners[0], right, top, corners[3]});
+    document->Undo();
+    expect("again", {corners[0], right, top, corners[3]});
+    document->Undo();
+    document->Undo();
+    expect("the first alone", {corners[0], right, corners[2], corners[3]});
+    document->EditVertex(Part(sides[3], 1), {-3, -2}, "fixed");
+    expect("a fixed one", {corners[0], right, corners[2], corners[3]});
+}
+
 TEST_F(Objects, WhatIsMovedOnAfterwardsIsntFetchedBack) {
     const TDF_Label a = AddSegment({0, 0}, {10, 0}), b = AddSegment({10, 0}, {10, 10});
     Constrain(TDataXtd_COINCIDENT, {Part(a, 1), Part(b, 0)});

@@ -142,6 +142,29 @@ TEST_F(Script, AnEditedPartlyDeletedAndCalculatedSketchComesToTheSamePlaces) {
     ExpectSamePoints(Run(Path("work.cpp")));
 }
 
+TEST_F(Script, WhatWasPutSomewhereGetsThereByTheScript) {
+    const gp_Pnt2d corners[] = {{0, 0}, {10, 0}, {10, 5}, {0, 5}};
+    std::vector<TDF_Label> sides;
+    for (int i = 0; i < 4; ++i) {
+        sides.push_back(AddSegment(corners[i], corners[(i + 1) % 4]));
+        Constrain(i % 2 ? verticalCode : horizontalCode, {sides[i]});
+    }
+    for (int i = 0; i < 4; ++i) Constrain(TDataXtd_COINCIDENT, {Part(sides[i], 1), Part(sides[(i + 1) % 4], 0)});
+    const TDF_Label circle = Add(MakeCircleEdge({5, 10}, 5, 0, 2 * pi, Face(*document)), false);
+    Constrain(TDataXtd_TANGENT, {circle, sides[2]});
+    ASSERT_TRUE(document->RecordScript(Path("put.cpp")));
+    document->Calculate();
+    document->EditVertex(Part(sides[1], 1), {14, 7}, "corner");
+    document->Calculate();
+    document->SetIncremental(true);
+    document->EditVertex(Part(sides[0], 0), {-2, 1}, "corner");
+    document->EditShape(circle, MakeCircleEdge({6, 14}, 5, 0, 2 * pi, Face(*document)), "circle");
+    document->EndScript();
+    ASSERT_TRUE(boxes->said.isEmpty()) << boxes->said.join("\n").toStdString();
+    EXPECT_LT(At(Part(sides[0], 0)).Distance({-2, 1}) + At(Part(sides[2], 0)).Distance({14, 9}), 1e-6);
+    ExpectSamePoints(Run(Path("put.cpp")));
+}
+
 // Much of this sketch is loose, so the solver may place it otherwise.
 TEST_F(Script, EveryKindIsWrittenAndSolved) {
     FillSketch();

@@ -1,0 +1,127 @@
+#include "sketch/app/PlacedPoints.h"
+
+#include "sketch/adapter/shapes.h"
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/app/ScriptRecorder.h"
+
+#include <TDF_LabelMap.hxx>
+
+#include <algorithm>
+
+void PlacedPoints::Add(const Places& places) {
+    for (const auto& each : places) {
+        std::erase_if(places_, [&](const auto& earlier) { return earlier.first == each.first; });
+        places_.push_back(each);
+    }
+}
+
+// Of what is gone or was moved on in another way.
+void PlacedPoints::ForgetLeft() {
+    std::erase_if(places_, [this](const auto& placed) {
+        const TopoDS_Shape shape = GetLabelShape(placed.first);
+        return shape.IsNull() || FindCentre(shape, document_.GetSketchFace())->Distance(placed.second) > samePlace;
+    });
+}
+
+// Before the solve ---------------------------------------------------------------------------------------------------
+
+// The rigid set that the point belongs to, or its edge; null without one.
+TDF_Label PlacedPoints::FindSet(const TDF_Label& point) const {
+    TDF_Label member = document_.FindMembership(point);
+    if (member.IsNull() && !document_.IsObjectLabel(point)) member = document_.FindMembership(point.Father());
+    return member.IsNull() ? member : member.Father();
+}
+
+// What is fixed or part of another rigid set doesn't follow.
+bool PlacedPoints::CanFollow(const TDF_Label& follower, const TDF_Label& point) const {
+    const TDF_Label& sketch = document_.GetSketchLabel();
+    if (IsFixed(sketch, follower) || (!document_.IsObjectLabel(follower) && IsFixed(sketch, follower.Father())))
+        return false;
+    const TDF_Label set = FindSet(follower);
+    return set.IsNull() || set == FindSet(point);
+}
+
+// The point, and all that have to lie where it lies.
+std::vector<TDF_Label> PlacedPoints::FindMeeting(const TDF_Label& point) const {
+    std::vector<TDF_Label> meeting{point};
+    TDF_LabelMap seen;
+    seen.Add(point);
+    for (std::size_t i = 0; i < meeting.size(); ++i)
+        for (const TDF_Label& copy : FindLabelsOfShape(document_.GetSketchLabel(), GetLabelShape(meeting[i]))) {
+            const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(copy.Father());
+            if (constraint.IsNull() || constraint->GetType() != TDataXtd_COINCIDENT) continue;
+            for (const TDF_Label& other : CollectChildLabels(copy.Father())) {
+                const TopoDS_Shape shape = GetLabelShape(other);
+                if (shape.IsNull() || shape.ShapeType() != TopAbs_VERTEX) continue;
+                const TDF_Label object = document_.ResolveObjectLabel(other);
+                const bool isInSketch = object != other; // not so in damaged files
+                if (isInSketch && seen.Add(object)) meeting.push_back(object);
+            }
+        }
+    return meeting;
+}
+
+// Of a segment; the point itself if it ends none.
+void PlacedPoints::MoveEnd(const TDF_Label& end, const gp_Pnt2d& place, SketchSolver& solver,
+                           ScriptRecorder* script) const {
+    const TopoDS_Face& face = document_.GetSketchFace();
+    const bool isObject = document_.IsObjectLabel(end);
+    const TDF_Label object = isObject ? end : end.Father();
+    const TopoDS_Shape old = *solver.FindShape(object);
+    TopoDS_Shape moved;
+    if (isObject) {
+        moved = MakeVertex(place, face);
+    } else if (GetEdgeCurveType(old, face) == GeomAbs_Line) {
+        std::vector<gp_Pnt2d> ends;
+        for (const TDF_Label& each : CollectChildLabels(object))
+            ends.push_back(each == end ? place : *FindCentre(*solver.FindShape(each), face));
+        if (ends[0].Distance(ends[1]) > samePlace) moved = MoveSegmentEdge(old, ends[0], ends[1], face);
+    }
+    if (moved.IsNull()) return;
+    if (script) script->ModifyShape(object, old, moved, isObject ? std::vector<TopoDS_Shape>() : CollectVertices(old));
+    solver.UpdateObject(object, moved, !isObject);
+}
+
+void PlacedPoints::TakeAlong(SketchSolver& solver, ScriptRecorder* script) {
+    ForgetLeft();
+    const auto placeOf = [&](const TDF_Label& point) {
+        return *FindCentre(*solver.FindShape(point), document_.GetSketchFace());
+    };
+    for (const auto& [point, place] : places_) {
+        if (GetLabelShape(point).ShapeType() != TopAbs_VERTEX) continue;
+        const std::vector<TDF_Label> meeting = FindMeeting(point);
+        // All begin where something holds them: from there they can be dragged.
+        const auto holder = std::find_if(meeting.begin() + 1, meeting.end(),
+                                         [&](const TDF_Label& follower) { return !CanFollow(follower, point); });
+        const gp_Pnt2d start = holder == meeting.end() ? place : placeOf(*holder);
+        for (const TDF_Label& each : meeting)
+            if (placeOf(each).Distance(start) > samePlace) MoveEnd(each, start, solver, script);
+    }
+}
+
+// After it -----------------------------------------------------------------------------------------------------------
+
+PlacedPoints::Places PlacedPoints::Bring(SketchSolver& solver) const {
+    Places brought;
+    for (const auto& placed : places_)
+        if (solver.Bring(placed.first, placed.second)) brought.push_back(placed);
+    return brought;
+}
+
+// Undo and redo ------------------------------------------------------------------------------------------------------
+
+void PlacedPoints::Forget() {
+    places_.clear();
+    placesOfStates_.clear();
+}
+
+void PlacedPoints::OnCommit(int state) {
+    placesOfStates_.erase(placesOfStates_.lower_bound(state), placesOfStates_.end()); // no Redo leads there any more
+    placesOfStates_.erase(placesOfStates_.begin(), placesOfStates_.lower_bound(state - CDPKTestDoc::undoLimit));
+    if (!places_.empty()) placesOfStates_.emplace(state, places_);
+}
+
+void PlacedPoints::OnReturn(int state) {
+    const auto found = placesOfStates_.find(state);
+    places_ = found == placesOfStates_.end() ? Places() : found->second;
+}
