@@ -32,6 +32,27 @@ std::optional<Fraction> fractionOf(Reals number, double rounding = 0) {
     }
 }
 
+// All of them times their common denominator.
+struct WholeFactors {
+    std::vector<Value> factors;
+    Value scale = 1;
+};
+std::optional<WholeFactors> wholeFactors(const std::vector<std::optional<Fraction>>& fractions) {
+    constexpr Value mostScale = 1'000'000'000;
+    WholeFactors result;
+    for (const std::optional<Fraction>& fraction : fractions) {
+        if (!fraction) return {};
+        result.scale = std::lcm(result.scale, fraction->denominator);
+        if (result.scale > mostScale) return {};
+    }
+    for (const std::optional<Fraction>& fraction : fractions) {
+        const __int128 factor = __int128{fraction->numerator} * (result.scale / fraction->denominator);
+        if (factor > largestFactor || factor < -largestFactor) return {};
+        result.factors.push_back(static_cast<Value>(factor));
+    }
+    return result;
+}
+
 } // namespace
 
 // After r = x / 4 + y + 1.5, all that is said about r is about x and y.
@@ -68,23 +89,29 @@ RealTerms Decimals::inWhole(const RealTerms& sum) const {
 
 // The variables' part of the sum, times a number; none when a real variable takes part.
 std::optional<Decimals::Scaled> Decimals::scaledParts(const RealTerms& sum) const {
-    constexpr Value mostScale = 1'000'000'000;
-    std::vector<Fraction> factors;
-    Scaled result{{}, 1};
-    for (const RealPart& part : sum.parts) {
-        const std::optional<Fraction> factor = part.place.whole ? fractionOf(part.factor) : std::nullopt;
-        if (!factor) return {};
-        factors.push_back(*factor);
-        result.scale = std::lcm(result.scale, factor->denominator);
-        if (result.scale > mostScale) return {};
-    }
-    for (std::size_t i = 0; i < factors.size(); ++i) {
-        const __int128 factor = __int128{factors[i].numerator} * (result.scale / factors[i].denominator);
-        if (factor > largestFactor || factor < -largestFactor) return {};
+    std::vector<std::optional<Fraction>> fractions;
+    for (const RealPart& part : sum.parts)
+        fractions.push_back(part.place.whole ? fractionOf(part.factor) : std::nullopt);
+    const std::optional<WholeFactors> whole = wholeFactors(fractions);
+    if (!whole) return {};
+    Scaled result{{}, whole->scale};
+    for (std::size_t i = 0; i < sum.parts.size(); ++i) {
         WholeSum part = products.opened(sum.parts[i].place.term);
-        if (!scale(part, static_cast<Value>(factor))) return {};
+        if (!scale(part, whole->factors[i])) return {};
         add(result.sum, std::move(part), false);
     }
+    return result;
+}
+
+// The constant is a part like the others: that of the number 1.
+std::optional<WholeSum> Decimals::inWholeFactors(const RealTerms& sum) const {
+    std::vector<std::optional<Fraction>> fractions{fractionOf(sum.constant, sum.rounding)};
+    for (const RealPart& part : sum.parts) fractions.push_back(fractionOf(part.factor));
+    const std::optional<WholeFactors> whole = wholeFactors(fractions);
+    if (!whole) return {};
+    WholeSum result{{}, whole->factors[0]};
+    for (std::size_t i = 0; i < sum.parts.size(); ++i)
+        result.parts.push_back({whole->factors[i + 1], variableOf(sum.parts[i].place.term.side)});
     return result;
 }
 

@@ -29,6 +29,9 @@ public:
     // reals.
     std::optional<WholeSum> wholeSum(const RealTerms& sum, RealSum::Relation relation) const;
 
+    // The sum times a number, all of it in whole factors, real variables as they are. None: it isn't made of decimals.
+    std::optional<WholeSum> inWholeFactors(const RealTerms& sum) const;
+
     // Whole variables end at that limit, but reals go on.
     static bool isWithinLimits(boxarith::Ints box) { return box.low > -valueLimit && box.high < valueLimit; }
 

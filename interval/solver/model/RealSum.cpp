@@ -79,6 +79,9 @@ bool RealSum::propagate(Core& core) {
         Reals room{relation == Relation::equal ? -others.high : -infinite, -others.low};
         if (relation == Relation::below && room.high < infinite)
             room.high -= 2 * (theirLowMiss + doubt * std::fabs(room.high));
+        else if (parts[i].place.whole) // 0.1 * 11 fits into 10.5 - 9.4
+            room = {room.low - theirHighMiss - doubt * std::fabs(room.low),
+                    room.high + theirLowMiss + doubt * std::fabs(room.high)};
         else if (room.high < values[i].low) // they just fit
             room.high = values[i].low;
         else if (room.low > values[i].high)

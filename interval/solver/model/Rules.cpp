@@ -222,9 +222,13 @@ static void allowRounding(RealTerms& sum, RealSum::Relation relation) {
     }
 }
 
-// factor * x + constant <= 0 as a bound of x.
+// factor * x + constant <= 0 as a bound of x. 0.1 * x <= 2.36 is x <= 23.6, the double that stands for it.
 Literal Rules::boundLiteral(const RealPart& part, Reals constant) const {
-    const Reals bound = boxarith::apply(Operation::divide, negated(constant), part.factor);
+    Reals bound = boxarith::apply(Operation::divide, negated(constant), part.factor);
+    if (constant.fixed() && std::fabs(part.factor.low) != 1)
+        if (const std::optional<WholeSum> exact = wholeDecimals.inWholeFactors({{part}, constant}))
+            bound.low = bound.high =
+                -static_cast<double>(exact->constant) / static_cast<double>(exact->parts[0].factor);
     const auto wholeNumber = [](double number) { return static_cast<Value>(std::clamp(number, -0x1p61, 0x1p61)); };
     const Ints numbers = part.place.whole ? Ints{wholeNumber(std::ceil(bound.low)), wholeNumber(std::floor(bound.high))}
                                           : Ints{cellOf(bound.low), cellOf(bound.high)};
@@ -255,7 +259,7 @@ Literal Rules::atMostZero(RealTerms sum, Literal wanted) {
     const Literal b = wanted.exists() ? wanted : holds(core.newBoolean());
     RealTerms opposite = exact;
     opposite.negate();
-    requireAtMostZero(std::move(sum), RealSum::Relation::atMost, b);
+    requireAtMostZero(exact, RealSum::Relation::atMost, b);
     requireAtMostZero(opposite, RealSum::Relation::below, ~b);
     // x <= y or y <= x: bounds alone would find that out for one small piece after the other.
     allowRounding(opposite, RealSum::Relation::atMost);
@@ -373,6 +377,24 @@ bool Rules::requireOrder(const RealTerms& sum, RealSum::Relation relation, Liter
     return relation != RealSum::Relation::below;
 }
 
+// For RealSystem. Where the constant has many digits, it is a little less: what can't hold then can't hold either way.
+void Rules::noteRow(RealTerms sum, RealSum::Relation relation, Literal condition) {
+    constexpr double fewDigits = 1e4;
+    std::optional<WholeSum> whole = wholeDecimals.inWholeFactors(sum);
+    if (!whole) {
+        if (relation == RealSum::Relation::equal) {
+            relation = RealSum::Relation::atMost;
+            RealTerms opposite = sum;
+            opposite.negate();
+            noteRow(std::move(opposite), relation, condition);
+        }
+        const double less = std::floor((sum.constant.low - sum.rounding) * fewDigits) / fewDigits;
+        sum.constant = {less, less};
+        whole = wholeDecimals.inWholeFactors(sum);
+    }
+    if (whole) realRows.push_back({std::move(*whole), relation, condition});
+}
+
 void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition) {
     using enum RealSum::Relation;
     sum = wholeDecimals.inWhole(sum);
@@ -383,6 +405,7 @@ void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal
         wholeDecimals.remember(sum);
         formulas.defineBy(sum);
     }
+    noteRow(sum, relation, condition);
     joinWhole(sum);
     if (sum.parts.size() == 1 && !sum.parts[0].factor.contains(0))
         return requireBound(std::move(sum), relation, condition);

@@ -3,6 +3,7 @@
 #include "interval/solver/model/Formulas.h"
 #include "interval/solver/model/JoinedProducts.h"
 #include "interval/solver/model/KeyTable.h"
+#include "interval/solver/model/RealSystem.h"
 #include "interval/solver/model/SecondLook.h"
 #include "interval/solver/model/Truths.h"
 
@@ -43,7 +44,10 @@ public:
     }
 
     // Once all is stated.
-    void finish() { secondLook.run(); }
+    void finish() {
+        secondLook.run();
+        RealSystem::post(core, std::move(realRows));
+    }
 
     const Decimals& decimals() const { return wholeDecimals; }
     // A whole value as a part of itself.
@@ -58,6 +62,7 @@ private:
     Literal boundLiteral(const RealPart& part, boxarith::Reals constant) const;
     void requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition);
     void requireBound(RealTerms sum, RealSum::Relation relation, Literal condition);
+    void noteRow(RealTerms sum, RealSum::Relation relation, Literal condition);
     bool requireOrder(const RealTerms& sum, RealSum::Relation relation, Literal condition); // true: that is all
 
     Core& core;
@@ -66,6 +71,7 @@ private:
     SecondLook secondLook{core, *this, products};
     KeyTable<Variable> sums, bounds; // variables for sums, and booleans for bounds
     KeyTable<Literal> comparisons, realComparisons;
+    std::vector<RealSystem::Row> realRows;
 };
 
 } // namespace interval

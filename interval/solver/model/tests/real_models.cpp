@@ -5,6 +5,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <random>
 
 // Models over real numbers, and over both kinds together.
@@ -306,6 +307,66 @@ TEST_F(Reals, DecimalsStandForWhatTheySay) {
         for (const std::string& out : {" >= " + far, " > " + far, " = " + far, " <= -" + far})
             EXPECT_FALSE(possible("int i; i in 0..100; i" + out + ";")) << out;
     EXPECT_TRUE(possible("int i; i in 0..100; i < 1e20; i > -1e20; i != 1e20;"));
+}
+
+// Unlimited reals that push each other on for ever. Sums are in tenths, planted around a point; every second model ends
+// with one that contradicts all others together, if only as one of them says "below".
+TEST_F(Reals, SumsThatCantHoldTogetherAreRefuted) {
+    constexpr int count = 4;
+    const auto isPossible = [&](const std::string& text) {
+        uir_destroy(model);
+        model = uir_create();
+        read(text.c_str());
+        EXPECT_EQ(uir_unfold(model, environment), 0);
+        const unsigned method = meth_create_b_and_b(), x = uir_scope_find(model, uir_get_main_system(model), "x0");
+        const int first = 0;
+        const unsigned work = 100'000;
+        meth_set_param(method, param_objective, &x);
+        meth_set_param(method, param_optimal, &first);
+        meth_set_param(method, param_work, &work);
+        const int answer = meth_run(start(method));
+        EXPECT_NE(answer, bound_paused) << text;
+        meth_destroy(method);
+        return answer == bound_found;
+    };
+    EXPECT_FALSE(isPossible("real x0, y; x0 >= y + 1.0; y >= x0 + 1.0;"));
+    EXPECT_FALSE(isPossible("real x0, y; x0 > y; y > x0;"));
+    EXPECT_FALSE(isPossible("real x0, y; x0 != y; x0 = y;"));
+    EXPECT_FALSE(isPossible("real x0, y; x0 = y + 0.12345678; y = x0;"));
+    EXPECT_TRUE(isPossible("real x0, y; x0 >= y + 0.1; y >= x0 - 0.1;"));
+    EXPECT_TRUE(isPossible("real x0; int n; 2 * x0 = 18.8; x0 + 0.1 * n <= 10.5; n >= 11;"));
+    EXPECT_TRUE(isPossible("real x0; x0 >= 23.6; 0.1 * x0 <= 2.36;"));
+
+    std::mt19937 random(1);
+    const auto draw = [&](int low, int high) { return std::uniform_int_distribution<int>(low, high)(random); };
+    for (int round = 0; round < 1000; ++round) {
+        std::string text = "real x0, x1, x2, x3; bool b;";
+        const auto add = [&](const std::array<int, count>& factors, int limit, const char* relation) {
+            std::string sum = "0.0";
+            for (int i = 0; i < count; ++i)
+                if (factors[i] != 0) sum += " + " + std::to_string(factors[i]) + " / 10.0 * x" + std::to_string(i);
+            sum += relation + std::to_string(limit) + " / 100.0;";
+            text += draw(0, 3) == 0 ? " b -> " + sum + " !b -> " + sum : " " + sum;
+        };
+        std::array<int, count> point{}, opposite{};
+        for (int& each : point) each = draw(-300, 300); // tenths
+        int most = 0;
+        bool isBelow = false;
+        for (int i = draw(2, 6); i > 0; --i) {
+            std::array<int, count> factors{};
+            for (int& factor : factors) factor = draw(0, 1) * draw(-2, 2) * (draw(0, 1) == 0 ? 10 : 7);
+            const bool below = draw(0, 2) == 0;
+            const int weight = draw(1, 2), spare = below + draw(0, 1) * draw(0, 50);
+            const int limit = std::inner_product(point.begin(), point.end(), factors.begin(), spare);
+            add(factors, limit, below ? " < " : " <= ");
+            for (int k = 0; k < count; ++k) opposite[k] -= weight * factors[k];
+            most += weight * limit;
+            isBelow |= below;
+        }
+        const bool contradicts = round % 2 == 1;
+        if (contradicts) add(opposite, -most - (isBelow ? 0 : 1), " <= ");
+        ASSERT_EQ(isPossible(text), !contradicts) << text;
+    }
 }
 
 TEST_F(Reals, OpenVariablesShowTheBound) {

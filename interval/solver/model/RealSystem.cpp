@@ -1,0 +1,109 @@
+#include "interval/solver/model/RealSystem.h"
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+namespace interval {
+
+namespace {
+
+// Variables are counted in such parts of 1: so "below" can be a unit less. Bounds are taken roughly, many units wider,
+// or one would stand in for the row that says it exactly.
+constexpr Value unit = Value{1} << 20, rough = Value{1} << 10;
+constexpr Value farthest = Value{1} << 50; // so that sums of such bounds stay far from what counts as unlimited
+constexpr Simplex::Span unlimited{-valueLimit, valueLimit};
+
+// A lower bound, or that of the negative, in units.
+Value lowInUnits(const Core& core, Side side) {
+    const bool isReal = core.kind(variableOf(side)) == Kind::real;
+    const double bound = isReal ? cellLow(core.bound(side)) : static_cast<double>(core.bound(side));
+    const double units = std::floor(bound * static_cast<double>(unit / rough)) * static_cast<double>(rough);
+    if (units < -static_cast<double>(farthest)) return unlimited.low;
+    return units > static_cast<double>(farthest) ? farthest : static_cast<Value>(units);
+}
+
+} // namespace
+
+void RealSystem::post(Core& core, std::vector<Row> rows) {
+    constexpr std::size_t most = 100; // each question costs its square
+    if (rows.size() < 2 || rows.size() > most) return;
+    std::vector<Side> watched;
+    for (const Row& row : rows)
+        if (row.condition.exists()) watched.push_back(row.condition.side);
+    core.post(std::unique_ptr<Statement>(new RealSystem(std::move(rows))), watched);
+}
+
+RealSystem::RealSystem(std::vector<Row> given) : rows(std::move(given)) {
+    std::map<Variable, int> places;
+    std::vector<std::vector<Summand>> sums;
+    for (const Row& row : rows) {
+        sums.push_back(row.sum.parts);
+        for (Summand& part : sums.back()) {
+            const auto [place, isNew] = places.try_emplace(part.variable, static_cast<int>(variables.size()));
+            if (isNew) variables.push_back(part.variable);
+            part.variable = place->second;
+        }
+    }
+    limits.resize(variables.size() + rows.size());
+    simplex.emplace(static_cast<int>(variables.size()), sums);
+    rank = Rank::sets;
+    restsAfterRun = true;
+    cost = static_cast<int>(limits.size() * rows.size());
+}
+
+void RealSystem::readLimits(const Core& core) {
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        limits[i] = {lowInUnits(core, lowSide(variables[i])), -lowInUnits(core, highSide(variables[i]))};
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        Simplex::Span& span = limits[variables.size() + i] = unlimited;
+        const auto& [sum, relation, condition] = rows[i];
+        if (condition.exists() && !core.isTrue(condition)) continue;
+        span.high = -sum.constant * unit - (relation == RealSum::Relation::below);
+        if (relation == RealSum::Relation::equal) span.low = span.high;
+    }
+}
+
+bool RealSystem::propagate(Core& core) {
+    if (!simplex) return true;
+    readLimits(core);
+    const Simplex::Answer answer = simplex->ask(limits);
+    if (answer == Simplex::Answer::unknown) simplex.reset();
+    return answer != Simplex::Answer::impossible || !isProof() || core.fail(reason(core));
+}
+
+// "Below" was asked as "a unit less": now it counts as what it is, any distance. And nothing ends where it is
+// unlimited.
+bool RealSystem::isProof() const {
+    __int128 least = 0; // of a combination that is 0
+    bool isMore = false;
+    for (std::size_t i = 0; i < limits.size(); ++i) {
+        const Value factor = simplex->proof()[i];
+        if (factor == 0) continue;
+        Value limit = factor > 0 ? limits[i].low : limits[i].high;
+        if (std::abs(limit) == valueLimit) return false;
+        if (factor < 0 && i >= variables.size() && rows[i - variables.size()].relation == RealSum::Relation::below) {
+            ++limit;
+            isMore = true;
+        }
+        least += __int128{factor} * limit;
+    }
+    return least > 0 || (least == 0 && isMore);
+}
+
+Literals RealSystem::reason(const Core& core) const {
+    Literals because;
+    for (std::size_t i = 0; i < limits.size(); ++i) {
+        const Value factor = simplex->proof()[i];
+        if (factor == 0) continue;
+        if (i >= variables.size()) {
+            const Literal condition = rows[i - variables.size()].condition;
+            if (condition.exists()) because.push_back(condition);
+            continue;
+        }
+        const Side side = factor > 0 ? lowSide(variables[i]) : highSide(variables[i]);
+        if (core.bound(side) > core.rootBound(side)) because.push_back({side, core.bound(side)});
+    }
+    return because;
+}
+
+} // namespace interval

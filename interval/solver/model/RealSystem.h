@@ -1,0 +1,37 @@
+#pragma once
+#include "interval/solver/core/Simplex.h"
+#include "interval/solver/model/Operand.h"
+
+// Sums of reals taken together: x >= y + 0.1 and y >= x + 0.1 can't both hold.
+//
+// One after the other they push their bounds on for ever, and splitting finds a new piece each time. Added up they are
+// impossible at once, whatever x and y are. In whole numbers, so that nothing is rounded: decimals stand for what they
+// say, and x < y < x is refuted though the accuracy sees no difference. Asked whenever another condition holds.
+namespace interval {
+
+class RealSystem final : public Statement {
+public:
+    struct Row { // sum compared with 0, whenever the condition holds; its variables may be real
+        WholeSum sum;
+        RealSum::Relation relation;
+        Literal condition;
+    };
+    // Nothing is posted where bounds alone tell as much.
+    static void post(Core& core, std::vector<Row> rows);
+
+    bool propagate(Core& core) override;
+
+private:
+    explicit RealSystem(std::vector<Row> rows);
+
+    std::vector<Row> rows;
+    std::vector<Variable> variables;
+    std::vector<Simplex::Span> limits; // of the variables, then of the sums
+    std::optional<Simplex> simplex;    // none: the numbers grew too large
+
+    void readLimits(const Core& core);
+    bool isProof() const;
+    Literals reason(const Core& core) const;
+};
+
+} // namespace interval
