@@ -25,8 +25,9 @@ int monthOf(const QString& word) {
 
 // What people write right beside a number, apart from what the language itself puts there: "5th", "17h", "T10:30"
 bool isUsualBesideNumbers(const QString& word) {
-    static const QRegularExpression usual(QStringLiteral("^(?:st|nd|rd|th|er|e|\u00BA|\u00AA|t|z|h|uhr|m|[ap]m?)$"),
-                                          QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression usual(
+        QStringLiteral("^(?:st|nd|rd|th|er|e|\u00BA|\u00AA|t|z|h|uhr|m|min|s|[ap]m?)$"),
+        QRegularExpression::CaseInsensitiveOption);
     const QLocale locale;
     for (int day = 1; day <= 7; ++day)
         if (word.contains(locale.dayName(day))) return true;

@@ -220,6 +220,7 @@ TEST_F(Fields, TakeDatesInAnyUsualForm) {
         {dated, "Thu 5th of June 2025 at 17h", plainDate({2025, 6, 5}, {17, 0})},
         {dated, "2025-06-05T10:30", plainDate({2025, 6, 5}, {10, 30})},
         {dated, "am 5.6.2025 um 17 Uhr", plainDate({2025, 6, 5}, {17, 0})},
+        {dated, "5.6.2025 10h30min", plainDate({2025, 6, 5}, {10, 30})},
         {dated, "05.06.2025 1O:30", {}},
         {dated, "05.06.2025 10:30x", {}},
         {dated, "5 Jule 2025", {}},
