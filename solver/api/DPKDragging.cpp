@@ -57,6 +57,11 @@ Geo2DPoint DPKDragging::heldAt() const {
     return {handWay_.tx, handWay_.ty};
 }
 
+// By where it is, a point that is dragged alone tells how far it was left behind.
+bool DPKDragging::isHeldByPlace() const {
+    return begun_.size() == 1 && begun_.front().first->GetKind() == DPKIntKindPoint;
+}
+
 // What no block places is solved as a whole. From some size on that takes longer than a hand waits at each step.
 bool DPKDragging::isSlow() const {
     constexpr std::size_t many = 1000;
@@ -74,7 +79,7 @@ int DPKDragging::follow(const Geo2DMotion& from, double dx, double dy) {
     int result = DPK_OK;
     double part = 1;
     for (int tries = 0; tries < mostTries; ++tries) {
-        if (part == 1 && begun_.size() > 1) aimAtHand(std::hypot(dx, dy));
+        if (part == 1 && !isHeldByPlace()) aimAtHand(std::hypot(dx, dy));
         context_.Drag().SetHand({{from.tx, from.ty},
                                  {std::lerp(from.tx, handWay_.tx, part), std::lerp(from.ty, handWay_.ty, part)},
                                  part * (goesOn ? std::hypot(dx, dy) : way)});
@@ -98,9 +103,9 @@ int DPKDragging::follow(const Geo2DMotion& from, double dx, double dy) {
     return result;
 }
 
-// Of several objects, or the parts of one, each may be left behind by another way. So they are wanted where the hand
-// has them by now, but no farther off than some steps: a pull from far away overshoots, and the rest would leap from
-// step to step.
+// Of several objects, or the parts of one, each may be left behind by another way, and a line tells no way at all. So
+// they are wanted where the hand has them by now, but no farther off than some steps: a pull from far away overshoots,
+// and the rest would leap from step to step.
 void DPKDragging::aimAtHand(double way) {
     constexpr double mostSteps = 8;
     DPKIntDrag::Targets targets;

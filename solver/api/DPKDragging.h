@@ -33,6 +33,7 @@ private:
     void begin(std::span<const DPKHandle> handles);
     int follow(const Geo2DMotion& from, double dx, double dy);
     Geo2DPoint heldAt() const;
+    bool isHeldByPlace() const;
     void aimAtHand(double way);
     int moveBy(double dx, double dy);
     int showMoving(const Handles& holding);

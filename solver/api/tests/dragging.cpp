@@ -502,6 +502,18 @@ TEST_F(Dragging, TheFarEndOfALeverComesHomeWithoutALeap) {
     LeadAround({grip}, {crank, grip, end}, 60, 8);
 }
 
+// No point of a line says how far it was left behind.
+TEST_F(Dragging, ALineThatWasPulledOutOfReachComesHome) {
+    const DPKHandle hinge = FixedPoint(0, 0), end = Point(6, 8), line = Line(0, 8, 1, 0);
+    DPKCreateDistance(context, 10, hinge, end);
+    DPKCreateIncidence(context, end, line);
+    DPKCreateHorizontality(context, line);
+    ExpectSolved();
+    for (const double way : {3, -3})
+        for (int step = 0; step < 6; ++step) ASSERT_EQ(DPKMoveObjects(context, 1, &line, 0, way), DPK_OK);
+    ExpectAt(end, 6, 8, 1e-5);
+}
+
 // An arm is led about, sometimes farther than it reaches. As long as the hand then stands still, so does the arm.
 TEST_F(Dragging, NothingMovesWhileTheHandStandsStill) {
     constexpr int bars = 8;
