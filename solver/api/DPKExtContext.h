@@ -14,6 +14,7 @@
 #include "solver/api/DPKScriptJournal.h"
 #include "solver/core/DPKIntModel.h"
 
+#include <algorithm>
 #include <memory>
 #include <span>
 #include <vector>
@@ -62,7 +63,13 @@ public:
     int ObjectModified(DPKHandle handle);
     // Counts solves and the steps of a drag.
     uint32_t SolveNumber() const { return solveNumber_; }
-    void BeginStep() { ++solveNumber_; }
+    void BeginStep() {
+        ++solveNumber_;
+        farthestWay_ = 0;
+    }
+    // How far anything has gone since then, or a radius has changed.
+    double FarthestWay() const { return farthestWay_; }
+    void NoteWay(double way) { farthestWay_ = std::max(farthestWay_, way); }
     // The constraint looks at the drawing once more when the next solve begins.
     void RefreshBeforeSolve(DPKExtConstraint& constraint);
     // What belongs to the object has to move, although the solver finds that all holds.
@@ -111,6 +118,7 @@ private:
     std::unique_ptr<DPKRoads> roads_;
     std::unique_ptr<DPKDragging> dragging_; // from a structure's first drag
     uint32_t solveNumber_ = 1;
+    double farthestWay_ = 0;
 
     DPKRequestCallback requestCallback_;
 };

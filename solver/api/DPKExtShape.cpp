@@ -71,7 +71,9 @@ bool DPKExtShape::GetDirection(double& dx, double& dy) const {
 }
 
 bool DPKExtShape::Take(int index, double value, double threshold) {
-    if (std::abs(params_[index] - value) <= threshold) return false;
+    const double way = std::abs(params_[index] - value);
+    if (way <= threshold) return false;
+    context_.NoteWay(way);
     changeParams()[index] = value;
     return true;
 }

@@ -9,6 +9,10 @@
 #include <cmath>
 #include <utility>
 
+namespace {
+constexpr double farAway = 100; // by the size of the drawing
+} // namespace
+
 DPKRoads::DPKRoads(DPKExtContext& context, DPKSolving& solving, int solveMode)
     : context_(context),
       objects_(context.Objects()),
@@ -21,13 +25,20 @@ int DPKRoads::ApplyChanges() {
     if (context_.PollAbort()) return DPKStopped;
     if (!context_.Pending()) return DPKDone;
     const bool wasSolved = solving_.DidAllHold() && !context_.IsStructureChanged();
+    if (context_.IsStructureChanged()) size_ = 0;
     // What equations gave for values that failed says nothing about the drawing; nor does what stood in for an answer.
     if ((context_.Status() & DPKStatus::Violated) || (context_.Fallback() & DPKFallback::Unanswered))
         context_.SetPending(DPKPending::Structure);
     context_.BeginStep();
     context_.ClearFallback(~0u);
     solving_.Begin();
-    const int result = walkUntilAllHolds();
+    int result = walkUntilAllHolds();
+    // Lines that are parallel but for a rounding cross somewhere, too. Only what all constraints lead to at once is
+    // meant.
+    if (wasSolved && result == DPKDone && doesAllHold() && isSolutionFar()) {
+        solving_.Restart();
+        result = walk(DPKRoad::Whole);
+    }
     // One that was stopped early has left the status of the solve before.
     const bool holds = result != DPKStopped && doesAllHold();
     if (result == DPKDone && !holds && ((wasSolved && isAnyMovedInVain()) || isAnyOutOfSight())) {
@@ -169,18 +180,39 @@ bool DPKRoads::isAnyMovedInVain() const {
 // What contradicts itself may come ever nearer to holding the farther it goes; and what an application answers about
 // its curves may lead to no place at all.
 bool DPKRoads::isAnyOutOfSight() const {
-    constexpr double farAway = 100; // by the size of the drawing
-    const DPKExtGeoObject* first = nullptr;
-    double size = 0, way = 0;
+    double way = 0;
     bool areNumbers = true;
     objects_.ForEach<DPKExtGeoObject>([&](const DPKExtGeoObject& object) {
         if (object.GetParamCount() < 2) return;
         for (int i = 0; i < object.GetParamCount(); ++i) areNumbers &= std::isfinite(object.GetParam(i));
-        if (!first) first = &object;
-        const double x = object.GetSavedParam(0), y = object.GetSavedParam(1);
-        size = std::max(size, std::hypot(x - first->GetSavedParam(0), y - first->GetSavedParam(1)));
-        if (object.GetKind() == DPK_CIRCLE) size = std::max(size, std::fabs(object.GetSavedParam(2)));
-        way = std::max(way, std::hypot(object.GetParam(0) - x, object.GetParam(1) - y));
+        way = std::max(way, std::hypot(object.GetParam(0) - object.GetSavedParam(0),
+                                       object.GetParam(1) - object.GetSavedParam(1)));
     });
+    const double size = sizeDrawn();
     return !areNumbers || (size > context_.LinearTolerance() && way > farAway * size);
+}
+
+// An edit is much quicker than a look at the whole drawing. So that is only measured when something goes far by the
+// size that it had the last time. A new value may be larger than all that is drawn.
+bool DPKRoads::isSolutionFar() {
+    if (context_.FarthestWay() <= farAway * size_) return false;
+    size_ = sizeDrawn();
+    objects_.ForEach<DPKExtConstraint>([this](const DPKExtConstraint& constraint) {
+        if (constraint.GetParamCount() > 0) size_ = std::max(size_, std::fabs(constraint.GetParam(0)));
+    });
+    return context_.FarthestWay() > farAway * size_;
+}
+
+// From the first object, when the solve began.
+double DPKRoads::sizeDrawn() const {
+    const DPKExtGeoObject* first = nullptr;
+    double size = 0;
+    objects_.ForEach<DPKExtGeoObject>([&](const DPKExtGeoObject& object) {
+        if (object.GetParamCount() < 2) return;
+        if (!first) first = &object;
+        size = std::max(size, std::hypot(object.GetSavedParam(0) - first->GetSavedParam(0),
+                                         object.GetSavedParam(1) - first->GetSavedParam(1)));
+        if (object.GetKind() == DPK_CIRCLE) size = std::max(size, std::fabs(object.GetSavedParam(2)));
+    });
+    return size;
 }

@@ -44,12 +44,15 @@ private:
     bool doesAllHold() const;
     bool isAnyMovedInVain() const;
     bool isAnyOutOfSight() const;
+    bool isSolutionFar();
+    double sizeDrawn() const;
 
     DPKExtContext& context_;
     DPKObjectTable& objects_;
     DPKSolving& solving_;
     DPKWriteBack& writeBack_;
     const int solveMode_;
+    double size_ = 0; // of the drawing and its values, when it was last measured; 0 before
     DPKRoad lastRoad_ = DPKRoad::RigidParts;
     std::array<int, DPKRoadCount> walked_{};
 };

@@ -368,6 +368,46 @@ TEST_F(Solving, ContradictionsDriveNothingOutOfSight) {
     EXPECT_LT(std::hypot(X(point), Y(point)), 100);
 }
 
+// Two lines are parallel only because of a bar that just reaches. By what the tolerances leave it, they cross a million
+// away, where a wheel that doesn't fit between them would.
+TEST_F(Solving, WhatDoesntFitBetweenParallelsStaysAsDrawn) {
+    const DPKHandle corner = FixedPoint(0, 0), end = Point(38, 0), floor = Line(0, 0, 1, 0),
+                    ceiling = Line(0, 40, 1, 0);
+    DPKCreateFixation(context, ceiling);
+    for (const DPKHandle point : {corner, end}) DPKCreateIncidence(context, point, floor);
+    DPKCreateDistance(context, 38, corner, end);
+    DPKCreateHorizontalDistance(context, 38, corner, end);
+    const DPKHandle wheel = Circle(20, 19, 2);
+    DPKCreateRadius(context, 2, wheel);
+    const DPKHandle height = DPKCreateDistance(context, 17, wheel, floor);
+    DPKCreateDistance(context, -23, wheel, ceiling);
+    ExpectSolved();
+    Edit(height, 0, 20);
+    EXPECT_TRUE(Solve() & DPK_STATUS_VIOLATED);
+    ExpectAt(wheel, 20, 19, 1e-6);
+    Edit(height, 0, 17);
+    ExpectSolved();
+    ExpectAt(wheel, 20, 19, 1e-6);
+}
+
+// A narrow angle, or a value that is larger than the drawing, leads far away.
+TEST_F(Solving, WhatIsMeantToBeFarAwayGoesThere) {
+    const DPKHandle left = FixedPoint(0, 0), right = FixedPoint(1, 0), top = Point(0.5, 0.5);
+    const DPKHandle wall = Line(0, 0, 0, 1), roof = Line(1, 0, -1, 1);
+    DPKCreateFixation(context, wall);
+    for (const DPKHandle line : {wall, roof}) DPKCreateIncidence(context, top, line);
+    DPKCreateIncidence(context, right, roof);
+    const DPKHandle angle = DPKCreateAngle(context, std::atan(1), wall, roof);
+    const DPKHandle other = Point(0, -1), distance = DPKCreateDistance(context, 1, left, other);
+    ExpectSolved();
+    Edit(angle, 0, 0.001);
+    ExpectSolved();
+    EXPECT_NEAR(Y(top), 1 / std::tan(0.001), 0.01);
+    Edit(distance, 0, 1e6);
+    ExpectSolved();
+    EXPECT_NEAR(std::hypot(X(other), Y(other)), 1e6, 1e-3);
+}
+
 // A circle is as large as its radius, not as small as the gap between its centre and a point.
 TEST_F(Solving, WhatHoldsIsSolvedBesideAContradictionInALargeCircle) {
     const DPKHandle circle = Circle(0, 0, 50), point = Point(0.01, 0);
