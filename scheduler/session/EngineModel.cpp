@@ -176,6 +176,7 @@ void EngineModel::attachQuantities(const IQXStruct& item) {
 
 void EngineModel::attachUsages(const IQXJob& job) {
     attachQuantities<IQXEJob>(job);
+    if (goesWithout(job)) return;
     auto& user = *find<IQXEJob>(&job);
     for (const IQXDiscreteUsage& usage : job.getDiscretes()) {
         auto* discrete = findUsed<IQXEDiscreteResource>(usage.getDiscrete());

@@ -20,7 +20,7 @@ class EngineModel {
 public:
     using Objects = std::unordered_set<const IQXObject*>;
     // What to calculate with. Suspects that aren't kept don't hold: constraints are left out, other objects have their
-    // class's values and no jobs that use them.
+    // class's values, are used by no jobs, and use no people or machines themselves.
     struct Part {
         const Objects* suspects = nullptr; // none
         Objects kept;

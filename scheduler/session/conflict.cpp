@@ -31,7 +31,10 @@ private:
     TQXAbortProc* const other_;
 };
 
-bool hasOwnValues(const IQXStruct& item) {
+// Jobs are to blame for what they say beside their classes, or for whom they need.
+bool isSuspect(const IQXStruct& item) {
+    const auto* job = dynamic_cast<const IQXJob*>(&item);
+    if (!job || job->getResources().getCount() > 0 || job->getDiscretes().getCount() > 0) return true;
     for (const IQXSlot& slot : item.getSlots())
         if (slot.getValue() != slot.getBaseSlot().getValue()) return true;
     return false;
@@ -72,9 +75,8 @@ public:
     }
 
 private:
-    // By what its class says, by what it takes from a stock, or by whom it needs: without own values it is no suspect.
+    // By what its class says, or by what it takes from a stock.
     bool isBusy(const IQXJob& job) const {
-        if (job.getResources().getCount() + job.getDiscretes().getCount() > 0 && !hasOwnValues(job)) return true;
         const auto usual = [&](JobSlot slot) { return job.getSlots().getAt(slot)->getBaseSlot().getValue().asIInt(); };
         return usual(startSlot).lo > 0 || usual(startSlot).hi < open_ || usual(finishSlot).lo > 0 ||
                usual(finishSlot).hi < open_ || usual(durationSlot).lo > 0 || job.getQuantities().getCount() > 0;
@@ -111,7 +113,7 @@ private:
     void findSuspects() {
         const IQXProject& project = session_.getProject();
         forEachStruct(project, [this](const IQXStruct& item) {
-            if (!dynamic_cast<const IQXJob*>(&item) || hasOwnValues(item)) told_.push_back(&item);
+            if (isSuspect(item)) told_.push_back(&item);
         });
         for (const IQXResourcePool& pool : project.getResourcePools()) told_.push_back(&pool);
         forEachConstrained(project, [this](const IQXCompound& compound) {

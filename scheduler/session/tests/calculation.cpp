@@ -112,9 +112,12 @@ TEST_F(Calculation, NamesWhatCantHoldTogether) {
     IQXResourcePool& crew = project.createResourcePool();
     crew.setName("Crew");
     crew.attachResource(project.createResource(nullptr));
-    IQXResourceUsage& lift = project.createJob(nullptr).attachResource(crew, 2, true, false, nullptr, nullptr);
-    EXPECT_EQ(conflict(), Names{"Crew"}) << "of one, while two are needed, it isn't known when";
-    lift.setQuantity(1);
+    IQXJob& lift = project.createJob(nullptr);
+    lift.setName("Lift");
+    IQXResourceUsage& lifters = lift.attachResource(crew, 2, true, false, nullptr, nullptr);
+    project.addStatement(idFreeHandCC)->setModel("Saw_Start >= 0;", true);
+    EXPECT_EQ(conflict(), (Names{"Crew", "Lift"})) << "one for two, whenever it is, and not the text";
+    lifters.setQuantity(1);
     weld.getSlots().getAt(startSlot)->setValue(TIValue(10));
     IQXJob& drill = addJob(project, "Drill", 6);
     drill.getSlots().getAt(startSlot)->setValue(TIValue(TIInt{6, 11}));
