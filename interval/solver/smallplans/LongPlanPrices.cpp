@@ -84,8 +84,7 @@ void LongPlanPrices::lookOnlyAt(const Starts& starts) {
             narrow(tasks[i], tasks[i].ways[way], starts[i][way]);
     for (std::vector<Table>* all : {&direction.time, &direction.orders})
         for (Table& table : *all) std::fill(table.begin(), table.end(), 0);
-    stride = 1;
-    vain = 0;
+    moves = PriceSteps(memory);
     fill();
     highest = total;
     best = prices;
@@ -226,12 +225,8 @@ LongPlanPrices::Prices LongPlanPrices::broken() const {
     return all;
 }
 
-// As TimePrices does it.
 bool LongPlanPrices::improve(double towards, long& work) {
-    constexpr int patient = 6;
-    constexpr double memory = 0.8, shortest = 0.02, noticeable = 0.005;
-    if (stride < shortest || highest >= towards) return false;
-    double square = 0, squareOfBroken = 0;
+    if (moves.areOver() || highest >= towards) return false;
     const auto forAll = [this](const Prices& other, const auto& action) {
         for (std::size_t i = 0; i < limits.size(); ++i)
             for (int step = 0; step < count; ++step)
@@ -241,33 +236,18 @@ bool LongPlanPrices::improve(double towards, long& work) {
                 action(prices.orders[i][step], direction.orders[i][step], other.orders[i][step]);
     };
     const Prices wrong = broken();
-    forAll(wrong, [&](double price, double& own, double amount) {
-        own = amount + memory * own;
-        if (price == 0) {
-            own = std::max(own, 0.0);
-            amount = std::max(amount, 0.0);
-        }
-        square += own * own;
-        squareOfBroken += amount * amount;
-    });
-    constexpr double nothing = 1e-9;
-    if (squareOfBroken < nothing) {
-        stride = 0;
-        return false;
-    }
-    const double far = stride * (towards + 1 - total) / std::max(square, squareOfBroken);
+    moves.begin();
+    forAll(wrong, [&](double price, double& own, double amount) { moves.turn(own, amount, price == 0); });
+    if (moves.areBest()) return false;
+    const double far = moves.length(towards + 1 - total);
     forAll(wrong, [far](double& price, double own, double) { price = std::max(0.0, price + far * own); });
     fill();
     for (const Task& task : tasks)
         for (const Way& way : task.ways) work -= static_cast<long>(way.points.size() * (1 + task.first.size()) / 2);
-    vain = total - highest > noticeable * (towards - highest) ? 0 : vain + 1;
+    moves.end(total - highest, towards - highest);
     if (total > highest) {
         highest = total;
         best = prices;
-    }
-    if (vain > patient) {
-        stride /= 2;
-        vain = 0;
     }
     return true;
 }

@@ -73,8 +73,8 @@ private:
     Prices prices, best, direction;
     Prices left; // sums from a moment on
     double total = 0, highest = 0;
-    double stride = 1;
-    int vain = 0;
+    static constexpr double memory = 0.8;
+    PriceSteps moves{memory};
 
     void readOrders();
     Way wayOf(const Task& task, int duration, const std::vector<SmallPlan::Bend>& bends) const;

@@ -55,7 +55,7 @@ void LongPlanSearch::tuneForTree(Core& core, Found& best, long& work) {
 }
 
 void LongPlanSearch::tellTree(Core& core) {
-    constexpr double roundings = 0.01; // at most
+    constexpr double roundings = 0.1; // at most, of costs up to 2^40
     prices.takeBest();
     lowest = plan.objectiveOf(0) - reached + static_cast<Value>(std::ceil(prices.least() - roundings));
     if (!inTree) inTree = &PriceBound::post(core, plan, objective, reached, within);

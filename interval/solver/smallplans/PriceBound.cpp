@@ -8,8 +8,7 @@ namespace interval {
 namespace {
 constexpr Value parts = 64; // of the objective
 constexpr Value impossible = Value{1} << 58;
-constexpr int boundsObjective =
-    0; // the note; then come each task's first and last time, then the same for other prices
+constexpr int boundsObjective = 0; // the note; then come each task's first and last time, and the same by other prices
 
 Value partsOf(double cost) { return cost == HUGE_VAL ? impossible : static_cast<Value>(std::floor(cost * parts)) - 1; }
 } // namespace

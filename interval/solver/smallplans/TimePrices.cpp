@@ -288,8 +288,8 @@ long TimePrices::stepsOfFill() const {
 // ---- better prices
 
 void TimePrices::improve(Value towards, long& work) {
-    constexpr int mostRounds = 300, patient = 6;
-    constexpr double shortest = 0.02, noticeable = 0.005;
+    constexpr int mostRounds = 300;
+    constexpr double memory = 0.3;
     const Value goal = towards * fractions;
     prices.rules.resize(refusals.size());
     Direction direction{std::vector(prices.time.size(), std::vector<double>(plan.length)),
@@ -297,21 +297,17 @@ void TimePrices::improve(Value towards, long& work) {
                         std::vector<double>(prices.rules.size()), std::vector<double>(prices.rations.size())};
     Prices bestPrices = prices;
     Value best = total;
-    double stride = 1;
-    for (int round = 0, vain = 0; round < mostRounds && best <= goal && stride > shortest && work > 0; ++round) {
-        turn(direction);
-        if (direction.square == 0) break;
-        move(direction, stride * static_cast<double>(goal + fractions - total) / direction.square);
+    PriceSteps steps(memory);
+    for (int round = 0; round < mostRounds && best <= goal && !steps.areOver() && work > 0; ++round) {
+        turn(direction, steps);
+        if (steps.areBest()) break;
+        move(direction, steps.length(static_cast<double>(goal + fractions - total)));
         fill();
         work -= stepsOfFill();
-        vain = static_cast<double>(total - best) > noticeable * static_cast<double>(goal - best) ? 0 : vain + 1;
-        if (total > best) {
-            best = total;
-            bestPrices = prices;
-        }
-        if (vain <= patient) continue;
-        stride /= 2;
-        vain = 0;
+        steps.end(static_cast<double>(total - best), static_cast<double>(goal - best));
+        if (total <= best) continue;
+        best = total;
+        bestPrices = prices;
     }
     prices = std::move(bestPrices);
     begin();
@@ -333,20 +329,9 @@ int TimePrices::timeOf(int time) const {
     return time == SmallPlan::startOf(time / 2) ? start : start + plan.tasks[time / 2].ways[way].duration;
 }
 
-// To where the cheapest starts break the rules, and a little on where it went before: this cuts corners. But then both
-// may cancel out, so the length goes by what is broken, too: prices would grow beyond all measure.
-void TimePrices::turn(Direction& direction) const {
-    constexpr double memory = 0.3;
-    double square = 0, squareOfBroken = 0;
-    const auto add = [&](double& own, double broken, Value price) {
-        own = broken + memory * own;
-        if (price == 0) {
-            own = std::max(own, 0.0);
-            broken = std::max(broken, 0.0);
-        }
-        square += own * own;
-        squareOfBroken += broken * broken;
-    };
+void TimePrices::turn(Direction& direction, PriceSteps& steps) const {
+    steps.begin();
+    const auto add = [&](double& own, double broken, Value price) { steps.turn(own, broken, price == 0); };
     std::vector<std::vector<int>> used(prices.time.size(), std::vector<int>(plan.length));
     for (int task = 0; task < plan.size(); ++task) {
         const auto [start, way] = chosen[task];
@@ -378,7 +363,6 @@ void TimePrices::turn(Direction& direction) const {
         }
         add(direction.rations[i], static_cast<double>(taken) / Ration::whole - 1, prices.rations[i]);
     }
-    direction.square = squareOfBroken == 0 ? 0 : std::max(square, squareOfBroken); // 0: no prices are better
 }
 
 void TimePrices::move(const Direction& direction, double length) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "interval/solver/smallplans/PriceSteps.h"
 #include "interval/solver/smallplans/Refusals.h"
 
 // What a small plan costs at least from any point on.
@@ -100,9 +101,8 @@ private:
     struct Direction { // in which the prices move
         std::vector<std::vector<double>> time, orders;
         std::vector<double> rules, rations;
-        double square = 0; // of its length
     };
-    void turn(Direction& direction) const;
+    void turn(Direction& direction, PriceSteps& steps) const;
     void move(const Direction& direction, double length);
     int timeOf(int time) const;
 };
