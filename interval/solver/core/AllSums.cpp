@@ -41,6 +41,24 @@ std::vector<Inequality> workOf(const Core& core, const std::vector<Inequality>& 
 
 } // namespace
 
+std::vector<Inequality> ordersOf(const Core& core) {
+    std::vector<Inequality> rows;
+    for (std::size_t i = 0; i < core.precedences().size(); i += 2) { // each stands there for both directions
+        const auto& [from, to, lag, condition] = core.precedences()[i];
+        if (core.kind(variableOf(from)) != Kind::real)
+            rows.push_back(inOrder(from, lag, to, condition.exists() ? Literals{condition} : Literals{}));
+    }
+    for (const auto& statement : core.statements()) statement->addOrders(rows);
+    return rows;
+}
+
+std::vector<Inequality> sumsOf(const Core& core) {
+    std::vector<Inequality> rows;
+    for (const auto& statement : core.statements())
+        if (const auto* sum = dynamic_cast<const Sum*>(statement.get())) rows.push_back(sum->inequality());
+    return rows;
+}
+
 bool AllSums::hold(Core& core, bool creeping) {
     constexpr int mostRules = 1000;
     constexpr long longestPause = 64;
@@ -76,16 +94,10 @@ bool AllSums::holdAtPresent(Core& core, std::vector<Inequality> present) {
 }
 
 void AllSums::read(const Core& core) {
-    rows.clear();
-    const auto only = [](Literal condition) { return condition.exists() ? Literals{condition} : Literals{}; };
-    for (std::size_t i = 0; i < core.precedences().size(); i += 2) { // each stands there for both directions
-        const auto& [from, to, lag, condition] = core.precedences()[i];
-        if (core.kind(variableOf(from)) != Kind::real) rows.push_back(inOrder(from, lag, to, only(condition)));
-    }
-    for (const auto& statement : core.statements()) statement->addOrders(rows);
+    rows = ordersOf(core);
     const std::size_t orders = rows.size();
-    for (const auto& statement : core.statements())
-        if (const auto* sum = dynamic_cast<const Sum*>(statement.get())) rows.push_back(sum->inequality());
+    std::vector<Inequality> others = sumsOf(core);
+    std::move(others.begin(), others.end(), std::back_inserter(rows));
     areOrders = rows.size() == orders;
     system = std::make_unique<LinearSystem>(rows);
     std::vector<Inequality> work = workOf(core, rows, orders);

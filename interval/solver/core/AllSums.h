@@ -10,6 +10,10 @@
 // products is the larger one.
 namespace interval {
 
+// Of whole numbers: precedences, also those that statements keep to themselves, and sums.
+std::vector<Inequality> ordersOf(const Core& core);
+std::vector<Inequality> sumsOf(const Core& core);
+
 class AllSums {
 public:
     bool hold(Core& core, bool creeping);

@@ -35,11 +35,11 @@ void Simplex::moveWithin(const std::vector<Span>& limits) {
     }
 }
 
-Simplex::Answer Simplex::ask(const std::vector<Span>& limits) {
+Simplex::Answer Simplex::ask(const std::vector<Span>& limits, bool whole) {
     moveWithin(limits);
     for (int exchanges = 0; exchanges < mostExchanges; ++exchanges) {
         Equation* outside = findOutside(limits, exchanges < hastyExchanges);
-        if (!outside) return settleFixed(limits);
+        if (!outside) return whole ? settleFixed(limits) : Answer::possible;
         const auto [low, high] = limits[outside->own];
         const bool mustRise = outside->value < __int128{outside->factors[outside->own]} * low;
         const int entering = helper(*outside, limits, mustRise ? 1 : -1);

@@ -31,7 +31,8 @@ public:
     // Quantities: first the variables, then the sums over them.
     Simplex(int variables, const std::vector<std::vector<Summand>>& sums);
 
-    Answer ask(const std::vector<Span>& limits);
+    // `whole`: fractions won't do, as far as that is seen easily.
+    Answer ask(const std::vector<Span>& limits, bool whole = true);
     // Factors by quantity. After "impossible": this combination is 0, but within the limits it is always more. After
     // "indivisible": what is left of it beside these fixed quantities is a multiple of a number that they aren't.
     const std::vector<Value>& proof() const { return combination; }

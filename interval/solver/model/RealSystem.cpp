@@ -1,7 +1,9 @@
 #include "interval/solver/model/RealSystem.h"
+#include "interval/solver/core/AllSums.h"
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 namespace interval {
 
@@ -22,15 +24,47 @@ Value lowInUnits(const Core& core, Side side) {
     return units > static_cast<double>(farthest) ? farthest : static_cast<Value>(units);
 }
 
+constexpr std::size_t most = 100; // rows: each question costs their square
+
+// What always holds between whole numbers in these rows, then what holds for those that it brings in, and so on.
+void addWholeRows(const Core& core, std::vector<RealSystem::Row>& rows) {
+    std::vector<Inequality> others = ordersOf(core), sums = sumsOf(core);
+    std::move(sums.begin(), sums.end(), std::back_inserter(others));
+    std::erase_if(others, [](const Inequality& row) {
+        const auto isLarge = [](const Summand& part) { return std::abs(part.factor) > largestFactor; };
+        return !row.conditions.empty() || row.limit > largestFactor || row.limit < -largestFactor ||
+               std::any_of(row.parts.begin(), row.parts.end(), isLarge);
+    });
+    std::set<Variable> known;
+    const auto learn = [&](const WholeSum& sum) {
+        for (const Summand& part : sum.parts) known.insert(part.variable);
+    };
+    for (const RealSystem::Row& row : rows) learn(row.sum);
+    const auto isKnown = [&](const Summand& part) { return known.contains(part.variable); };
+    for (std::size_t before = 0; before != rows.size();) {
+        before = rows.size();
+        std::erase_if(others, [&](const Inequality& row) {
+            if (rows.size() == most || std::none_of(row.parts.begin(), row.parts.end(), isKnown)) return false;
+            rows.push_back({{row.parts, -static_cast<Value>(row.limit)}, RealSum::Relation::atMost, noLiteral});
+            learn(rows.back().sum);
+            return true;
+        });
+    }
+}
+
 } // namespace
 
 void RealSystem::post(Core& core, std::vector<Row> rows) {
-    constexpr std::size_t most = 100; // each question costs its square
-    if (rows.size() < 2 || rows.size() > most) return;
+    if (rows.size() > most) return;
     std::vector<Side> watched;
     for (const Row& row : rows)
         if (row.condition.exists()) watched.push_back(row.condition.side);
-    core.post(std::unique_ptr<Statement>(new RealSystem(std::move(rows))), watched);
+    if (!watched.empty()) core.post(std::unique_ptr<Statement>(new RealSystem(rows)), watched);
+
+    // What always holds is asked once: so it may be more.
+    std::erase_if(rows, [](const Row& row) { return row.condition.exists(); });
+    if (!rows.empty()) addWholeRows(core, rows);
+    if (rows.size() > 1) core.post(std::unique_ptr<Statement>(new RealSystem(std::move(rows))), {});
 }
 
 RealSystem::RealSystem(std::vector<Row> given) : rows(std::move(given)) {
@@ -66,7 +100,7 @@ void RealSystem::readLimits(const Core& core) {
 bool RealSystem::propagate(Core& core) {
     if (!simplex) return true;
     readLimits(core);
-    const Simplex::Answer answer = simplex->ask(limits);
+    const Simplex::Answer answer = simplex->ask(limits, false);
     if (answer == Simplex::Answer::unknown) simplex.reset();
     return answer != Simplex::Answer::impossible || !isProof() || core.fail(reason(core));
 }

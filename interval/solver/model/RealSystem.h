@@ -16,7 +16,7 @@ public:
         RealSum::Relation relation;
         Literal condition;
     };
-    // Nothing is posted where bounds alone tell as much.
+    // Once all is stated: what is known of the whole numbers among them counts, too.
     static void post(Core& core, std::vector<Row> rows);
 
     bool propagate(Core& core) override;

@@ -333,6 +333,7 @@ TEST_F(Reals, SumsThatCantHoldTogetherAreRefuted) {
     EXPECT_FALSE(isPossible("real x0, y; x0 > y; y > x0;"));
     EXPECT_FALSE(isPossible("real x0, y; x0 != y; x0 = y;"));
     EXPECT_FALSE(isPossible("real x0, y; x0 = y + 0.12345678; y = x0;"));
+    EXPECT_FALSE(isPossible("real x0; int m, n; x0 >= m + 0.5; n >= x0; m >= n;"));
     EXPECT_TRUE(isPossible("real x0, y; x0 >= y + 0.1; y >= x0 - 0.1;"));
     EXPECT_TRUE(isPossible("real x0; int n; 2 * x0 = 18.8; x0 + 0.1 * n <= 10.5; n >= 11;"));
     EXPECT_TRUE(isPossible("real x0; x0 >= 23.6; 0.1 * x0 <= 2.36;"));
