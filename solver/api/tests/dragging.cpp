@@ -502,6 +502,19 @@ TEST_F(Dragging, TheFarEndOfALeverComesHomeWithoutALeap) {
     LeadAround({grip}, {crank, grip, end}, 60, 8);
 }
 
+TEST_F(Dragging, ADragBeginsWhereTheOneBeforeLeftThings) {
+    const DPKHandle fixed = FixedPoint(0, 0), end = Point(10, 10), other = Point(20, 10);
+    DPKCreateDistance(context, 10, end, other);
+    ExpectSolved();
+    const DPKHandle both[] = {fixed, end};
+    for (int step = 0; step < 3; ++step) ASSERT_EQ(DPKMoveObjects(context, 2, both, 1, 2), DPK_OK);
+    const double x = X(other), y = Y(other);
+    ASSERT_EQ(DPKMoveObjects(context, 1, &end, 0.1, 0.1), DPK_OK);
+    ExpectAt(other, x, y, 0.5);
+    ASSERT_EQ(DPKMoveObjects(context, 1, &end, -0.1, -0.1), DPK_OK);
+    ExpectAt(other, x, y, 1e-5);
+}
+
 // No point of a line says how far it was left behind.
 TEST_F(Dragging, ALineThatWasPulledOutOfReachComesHome) {
     const DPKHandle hinge = FixedPoint(0, 0), end = Point(6, 8), line = Line(0, 8, 1, 0);
