@@ -32,6 +32,13 @@ std::optional<Fraction> fractionOf(Reals number, double rounding = 0) {
     }
 }
 
+// With more digits than that, a simpler fraction may lie as near to the same double.
+bool isSure(const std::optional<Fraction>& fraction) {
+    constexpr double most = 1e9;
+    return fraction &&
+           std::fabs(static_cast<double>(fraction->numerator)) * static_cast<double>(fraction->denominator) <= most;
+}
+
 // All of them times their common denominator.
 struct WholeFactors {
     std::vector<Value> factors;
@@ -107,6 +114,7 @@ std::optional<Decimals::Scaled> Decimals::scaledParts(const RealTerms& sum) cons
 std::optional<WholeSum> Decimals::inWholeFactors(const RealTerms& sum) const {
     std::vector<std::optional<Fraction>> fractions{fractionOf(sum.constant, sum.rounding)};
     for (const RealPart& part : sum.parts) fractions.push_back(fractionOf(part.factor));
+    if (!std::all_of(fractions.begin(), fractions.end(), isSure)) return {};
     const std::optional<WholeFactors> whole = wholeFactors(fractions);
     if (!whole) return {};
     WholeSum result{{}, whole->factors[0]};

@@ -29,7 +29,8 @@ public:
     // reals.
     std::optional<WholeSum> wholeSum(const RealTerms& sum, RealSum::Relation relation) const;
 
-    // The sum times a number, all of it in whole factors, real variables as they are. None: it isn't made of decimals.
+    // The sum times a number, all of it in whole factors, real variables as they are. None: it isn't made of short
+    // decimals.
     std::optional<WholeSum> inWholeFactors(const RealTerms& sum) const;
 
     // Whole variables end at that limit, but reals go on.

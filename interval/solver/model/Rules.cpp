@@ -222,13 +222,18 @@ static void allowRounding(RealTerms& sum, RealSum::Relation relation) {
     }
 }
 
-// factor * x + constant <= 0 as a bound of x. 0.1 * x <= 2.36 is x <= 23.6, the double that stands for it.
+// factor * x + constant <= 0 as a bound of x. 0.1 * x <= 2.36 is x <= 23.6, the double that stands for it. Where there
+// are too many digits to tell, it is a little farther, so that what just fits does.
 Literal Rules::boundLiteral(const RealPart& part, Reals constant) const {
     Reals bound = boxarith::apply(Operation::divide, negated(constant), part.factor);
-    if (constant.fixed() && std::fabs(part.factor.low) != 1)
+    if (constant.fixed() && std::fabs(part.factor.low) != 1) {
         if (const std::optional<WholeSum> exact = wholeDecimals.inWholeFactors({{part}, constant}))
             bound.low = bound.high =
                 -static_cast<double>(exact->constant) / static_cast<double>(exact->parts[0].factor);
+        else
+            bound = {bound.low - decimalDoubt * std::fabs(bound.low),
+                     bound.high + decimalDoubt * std::fabs(bound.high)};
+    }
     const auto wholeNumber = [](double number) { return static_cast<Value>(std::clamp(number, -0x1p61, 0x1p61)); };
     const Ints numbers = part.place.whole ? Ints{wholeNumber(std::ceil(bound.low)), wholeNumber(std::floor(bound.high))}
                                           : Ints{cellOf(bound.low), cellOf(bound.high)};
@@ -379,7 +384,6 @@ bool Rules::requireOrder(const RealTerms& sum, RealSum::Relation relation, Liter
 
 // For RealSystem. Where the constant has many digits, it is a little less: what can't hold then can't hold either way.
 void Rules::noteRow(RealTerms sum, RealSum::Relation relation, Literal condition) {
-    constexpr double fewDigits = 1e4;
     std::optional<WholeSum> whole = wholeDecimals.inWholeFactors(sum);
     if (!whole) {
         if (relation == RealSum::Relation::equal) {
@@ -388,8 +392,10 @@ void Rules::noteRow(RealTerms sum, RealSum::Relation relation, Literal condition
             opposite.negate();
             noteRow(std::move(opposite), relation, condition);
         }
-        const double less = std::floor((sum.constant.low - sum.rounding) * fewDigits) / fewDigits;
+        const double fineness = std::fabs(sum.constant.low) < 10 ? 4096 : 1;
+        const double less = std::floor((sum.constant.low - sum.rounding) * fineness) / fineness;
         sum.constant = {less, less};
+        sum.rounding = 0;
         whole = wholeDecimals.inWholeFactors(sum);
     }
     if (whole) realRows.push_back({std::move(*whole), relation, condition});

@@ -337,6 +337,10 @@ TEST_F(Reals, SumsThatCantHoldTogetherAreRefuted) {
     EXPECT_TRUE(isPossible("real x0, y; x0 >= y + 0.1; y >= x0 - 0.1;"));
     EXPECT_TRUE(isPossible("real x0; int n; 2 * x0 = 18.8; x0 + 0.1 * n <= 10.5; n >= 11;"));
     EXPECT_TRUE(isPossible("real x0; x0 >= 23.6; 0.1 * x0 <= 2.36;"));
+    // More digits than a simple fraction tells.
+    EXPECT_TRUE(isPossible("real x0; x0 <= 126.2653; 0.57 * x0 >= 71.971221;"));
+    EXPECT_TRUE(isPossible("real x0, y, z; x0 <= 923.5221; y <= 969.5774; z >= 51.2672; 2.21 * y = 2142.766054;"
+                           "2.19 * x0 + 1.36 * z <= 2092.236791; 2.99 * x0 >= 2761.331079;"));
 
     std::mt19937 random(1);
     const auto draw = [&](int low, int high) { return std::uniform_int_distribution<int>(low, high)(random); };
