@@ -226,7 +226,7 @@ private:
     void FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
                         const std::vector<ConstraintArgument>& arguments);
     bool ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape, const QString& name,
-                       const std::vector<TopoDS_Shape>& oldParts, bool isAlone = true);
+                       const std::vector<TopoDS_Shape>& oldParts);
     void SolveAfterEdit();
     TDF_Label AddRigidSetLabel();
     void AddMember(const TDF_Label& set, const TDF_Label& member);

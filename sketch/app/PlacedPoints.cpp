@@ -8,13 +8,6 @@
 
 #include <algorithm>
 
-void PlacedPoints::Add(const Places& places) {
-    for (const auto& each : places) {
-        std::erase_if(places_, [&](const auto& earlier) { return earlier.first == each.first; });
-        places_.push_back(each);
-    }
-}
-
 // Of what is gone or was moved on in another way.
 void PlacedPoints::ForgetLeft() {
     std::erase_if(places_, [this](const auto& placed) {
@@ -102,9 +95,14 @@ void PlacedPoints::TakeAlong(SketchSolver& solver, ScriptRecorder* script) {
 // After it -----------------------------------------------------------------------------------------------------------
 
 PlacedPoints::Places PlacedPoints::Bring(SketchSolver& solver) const {
+    constexpr int mostFailures = 20; // in a large sketch each takes a while
+    int failures = 0;
     Places brought;
-    for (const auto& placed : places_)
-        if (solver.Bring(placed.first, placed.second)) brought.push_back(placed);
+    for (const auto& placed : places_) {
+        const SketchSolver::Brought result = solver.Bring(placed.first, placed.second);
+        if (result == SketchSolver::Brought::There) brought.push_back(placed);
+        if (result == SketchSolver::Brought::Back && ++failures == mostFailures) break;
+    }
     return brought;
 }
 
@@ -116,6 +114,7 @@ void PlacedPoints::Forget() {
 }
 
 void PlacedPoints::OnCommit(int state) {
+    ForgetLeft();
     placesOfStates_.erase(placesOfStates_.lower_bound(state), placesOfStates_.end()); // no Redo leads there any more
     placesOfStates_.erase(placesOfStates_.begin(), placesOfStates_.lower_bound(state - CDPKTestDoc::undoLimit));
     if (!places_.empty()) placesOfStates_.emplace(state, places_);

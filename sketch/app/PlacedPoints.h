@@ -19,7 +19,7 @@ public:
 
     explicit PlacedPoints(const CDPKTestDoc& document) : document_(document) {}
 
-    void Add(const Places& places);
+    void Add(const Places& places) { places_.insert(places_.end(), places.begin(), places.end()); }
     // All that follows is written into the script, if there is one.
     void TakeAlong(SketchSolver& solver, ScriptRecorder* script);
     // Looks at the solver only, so any thread may do it. Answers those that had to be moved.

@@ -142,18 +142,18 @@ static bool IsMovedWhole(const TopoDS_Shape& old, const TopoDS_Shape& shape, con
     return (size(shape) - size(old)).Magnitude() <= samePlace;
 }
 
-bool SketchSolver::Bring(const TDF_Label& object, const gp_Pnt2d& place) {
+SketchSolver::Brought SketchSolver::Bring(const TDF_Label& object, const gp_Pnt2d& place) {
     const DPKHandle handle = HandleOf(object);
     const TopoDS_Shape* shape = adapter_->FindShape(handle);
-    if (!shape) return false;
+    if (!shape) return Brought::WasThere;
     const TopoDS_Shape old = *shape;
     const gp_Pnt2d before = *FindCentre(old, face_);
-    if (before.Distance(place) <= samePlace) return false;
+    if (before.Distance(place) <= samePlace) return Brought::WasThere;
     adapter_->MoveObjects(0, nullptr, 0, 0); // lets go of what was dragged before
     adapter_->MovePointTo(handle, place.X(), place.Y());
-    if (IsMovedWhole(old, *adapter_->FindShape(handle), place, face_)) return true;
+    if (IsMovedWhole(old, *adapter_->FindShape(handle), place, face_)) return Brought::There;
     adapter_->MovePointTo(handle, before.X(), before.Y());
-    return false;
+    return Brought::Back;
 }
 
 void SketchSolver::TieSpline(const TDF_Label& spline) {

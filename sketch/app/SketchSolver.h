@@ -34,9 +34,9 @@ public:
     void TransferValue(const TDF_Label& constraint);
     // The object was edited, with `withParts` also the vertices that have labels below it. False: nothing differs.
     bool UpdateObject(const TDF_Label& object, const TopoDS_Shape& shape, bool withParts);
-    // What is tied to the point, circle or ellipse follows, as in a drag. False: it is there already, or can't get
-    // there whole, and all stays.
-    bool Bring(const TDF_Label& object, const gp_Pnt2d& place);
+    // What is tied to the point, circle or ellipse follows, as in a drag. If it can't get there whole, all goes back.
+    enum class Brought { WasThere, There, Back };
+    Brought Bring(const TDF_Label& object, const gp_Pnt2d& place);
     // Ties a spline anew to the points that its label has now.
     void TieSpline(const TDF_Label& spline);
 

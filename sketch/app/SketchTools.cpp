@@ -195,7 +195,7 @@ void SketchTools::DragEnd() {
         if (live->tool->GetMovedShape().IsNull())
             TakeCreated(*live->tool);
         else
-            TakeMoved(*live, finished.size() == 1);
+            TakeMoved(*live);
     }
     ShowHiddenSymbols();
     tools_.clear();
@@ -217,14 +217,14 @@ void SketchTools::TakeCreated(CDPKTestDraggingShape& tool) {
     }
 }
 
-void SketchTools::TakeMoved(const LiveTool& live, bool isAlone) {
+void SketchTools::TakeMoved(const LiveTool& live) {
     const TopoDS_Shape old = live.tool->GetMovedShape(), shape = live.tool->GetPreview().front().shape;
     if (shape.IsSame(old)) {
         document_.Notify(HintReleased, live.label); // it came back to where it was
         return;
     }
     const std::vector<TopoDS_Shape> oldParts = live.tool->GetPreviewShapes();
-    document_.ReplaceEdited(live.label, old, shape, live.name, oldParts, isAlone);
+    document_.ReplaceEdited(live.label, old, shape, live.name, oldParts);
     SketchSolver* solver = document_.solving_.GetSolver();
     if (solver && live.tool->IsRebuildingSpline()) solver->TieSpline(live.label);
 }

@@ -44,7 +44,7 @@ private:
     void ShowSolvedShapes();
     void EndSolverDrag();
     void TakeCreated(CDPKTestDraggingShape& tool);
-    void TakeMoved(const LiveTool& live, bool isAlone);
+    void TakeMoved(const LiveTool& live);
 
     CDPKTestDoc& document_;
     std::vector<LiveTool> tools_;

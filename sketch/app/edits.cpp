@@ -38,10 +38,10 @@ static PlacedPoints::Places FindMoved(const TDF_Label& object, const TopoDS_Shap
 }
 
 // The new shape goes everywhere the old one stood, into the script, and to a living solver. True: that one has
-// something to solve now. An object that is edited alone takes along what is tied to it.
+// something to solve now.
 bool CDPKTestDoc::ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
-                                const QString& name, const std::vector<TopoDS_Shape>& oldParts, bool isAlone) {
-    if (isAlone) solving_.Put(FindMoved(object, old, shape, oldParts, face_));
+                                const QString& name, const std::vector<TopoDS_Shape>& oldParts) {
+    solving_.Put(FindMoved(object, old, shape, oldParts, face_));
     ReplaceShapeInTree(sketch_, old, shape, name, !oldParts.empty(), object, oldParts, true);
     if (script_) script_->ModifyShape(object, old, shape, oldParts);
     SketchSolver* solver = solving_.GetSolver();
