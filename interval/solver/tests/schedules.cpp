@@ -211,7 +211,9 @@ TEST(Schedules, KeepSumsOfTimes) {
         Search search(core, end, {});
         const bool isFound = isPossible && search.next() == Search::Answer::solution;
         ASSERT_EQ(isFound, shortest <= horizon);
-        if (isFound) ASSERT_EQ(search.low()[end], shortest);
+        if (isFound) {
+            ASSERT_EQ(search.low()[end], shortest);
+        }
     }
 }
 
