@@ -317,14 +317,7 @@ TEST_F(Objects, ACornerStaysWhereItIsPutAndTheRestFollows) {
         for (const bool isTyped : {false, true}) {
             SCOPED_TRACE(isIncremental * 2 + isTyped);
             ASSERT_TRUE(document->OnNewDocument());
-            const gp_Pnt2d corners[] = {{0, 0}, {10, 0}, {10, 5}, {0, 5}};
-            std::vector<TDF_Label> sides;
-            for (int i = 0; i < 4; ++i) {
-                sides.push_back(AddSegment(corners[i], corners[(i + 1) % 4]));
-                Constrain(i % 2 ? verticalCode : horizontalCode, {sides[i]});
-            }
-            for (int i = 0; i < 4; ++i)
-                Constrain(TDataXtd_COINCIDENT, {Part(sides[i], 1), Part(sides[(i + 1) % 4], 0)});
+            const std::vector<TDF_Label> sides = AddRectangle();
             Constrain(TDataXtd_FIX, {Part(sides[0], 0)});
             document->Calculate();
             document->SetIncremental(isIncremental);
@@ -410,21 +403,15 @@ TEST_F(Objects, WhatIsMovedOnAfterwardsIsntFetchedBack) {
 TEST_F(Objects, SeveralSidesStayWhereTheyAreDropped) {
     for (const bool isIncremental : {false, true}) {
         ASSERT_TRUE(document->OnNewDocument());
-        const gp_Pnt2d corners[] = {{0, 0}, {10, 0}, {10, 5}, {0, 5}};
-        std::vector<TDF_Label> sides;
-        for (int i = 0; i < 4; ++i) {
-            sides.push_back(AddSegment(corners[i], corners[(i + 1) % 4]));
-            Constrain(i % 2 ? verticalCode : horizontalCode, {sides[i]});
-        }
-        for (int i = 0; i < 4; ++i) Constrain(TDataXtd_COINCIDENT, {Part(sides[i], 1), Part(sides[(i + 1) % 4], 0)});
+        const std::vector<TDF_Label> sides = AddRectangle();
         document->SetIncremental(isIncremental);
         Select({sides[0], sides[1]});
         document->DragBegin(sides[0], 2, 0);
         document->DragMove(7, 1);
         document->DragEnd();
         document->Calculate();
-        for (int i = 0; i < 4; ++i)
-            EXPECT_LT(At(Part(sides[i], 0)).Distance(corners[i].Translated({5, 1})), 1e-6) << isIncremental << i;
+        const gp_Pnt2d corners[] = {{5, 1}, {15, 1}, {15, 6}, {5, 6}};
+        for (int i = 0; i < 4; ++i) EXPECT_LT(At(Part(sides[i], 0)).Distance(corners[i]), 1e-6) << isIncremental << i;
     }
 }
 

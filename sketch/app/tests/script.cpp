@@ -143,13 +143,7 @@ TEST_F(Script, AnEditedPartlyDeletedAndCalculatedSketchComesToTheSamePlaces) {
 }
 
 TEST_F(Script, WhatWasPutSomewhereGetsThereByTheScript) {
-    const gp_Pnt2d corners[] = {{0, 0}, {10, 0}, {10, 5}, {0, 5}};
-    std::vector<TDF_Label> sides;
-    for (int i = 0; i < 4; ++i) {
-        sides.push_back(AddSegment(corners[i], corners[(i + 1) % 4]));
-        Constrain(i % 2 ? verticalCode : horizontalCode, {sides[i]});
-    }
-    for (int i = 0; i < 4; ++i) Constrain(TDataXtd_COINCIDENT, {Part(sides[i], 1), Part(sides[(i + 1) % 4], 0)});
+    const std::vector<TDF_Label> sides = AddRectangle();
     const TDF_Label circle = Add(MakeCircleEdge({5, 10}, 5, 0, 2 * pi, Face(*document)), false);
     Constrain(TDataXtd_TANGENT, {circle, sides[2]});
     ASSERT_TRUE(document->RecordScript(Path("put.cpp")));

@@ -30,6 +30,17 @@ TDF_Label SketchTest::AddSegment(const gp_Pnt2d& first, const gp_Pnt2d& last) {
     return Add(MakeSegmentEdge(first, last, Face(*document)));
 }
 
+std::vector<TDF_Label> SketchTest::AddRectangle() {
+    const gp_Pnt2d corners[] = {{0, 0}, {10, 0}, {10, 5}, {0, 5}};
+    std::vector<TDF_Label> sides;
+    for (int i = 0; i < 4; ++i) {
+        sides.push_back(AddSegment(corners[i], corners[(i + 1) % 4]));
+        Constrain(i % 2 ? verticalCode : horizontalCode, {sides[i]});
+    }
+    for (int i = 0; i < 4; ++i) Constrain(TDataXtd_COINCIDENT, {Part(sides[i], 1), Part(sides[(i + 1) % 4], 0)});
+    return sides;
+}
+
 TDF_Label SketchTest::AddSpline(const std::vector<gp_Pnt2d>& points) {
     document->FindRunner(CreateSpline)->run(CreateSpline);
     for (const gp_Pnt2d& point : points) {

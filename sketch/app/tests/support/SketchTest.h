@@ -21,6 +21,8 @@ protected:
     static const TopoDS_Face& Face(const CDPKTestDoc& document) { return document.GetSketchFace(); }
     TDF_Label Add(const TopoDS_Shape& shape, bool withEnds = true);
     TDF_Label AddSegment(const gp_Pnt2d& first, const gp_Pnt2d& last);
+    std::vector<TDF_Label>
+    AddRectangle(); // its sides from (0, 0) on to (10, 5), tied at the corners, level and upright
     TDF_Label AddSpline(const std::vector<gp_Pnt2d>& points);
     static TDF_Label Part(const TDF_Label& label, int index) { return CollectChildLabels(label).at(index); }
     TDF_Label Constrain(TDataXtd_ConstraintEnum code, const std::vector<TDF_Label>& objects, double value = 0);
