@@ -68,7 +68,8 @@ void PlacedPoints::MoveEnd(const TDF_Label& end, const gp_Pnt2d& place, SketchSo
         std::vector<gp_Pnt2d> ends;
         for (const TDF_Label& each : CollectChildLabels(object))
             ends.push_back(each == end ? place : *FindCentre(*solver.FindShape(each), face));
-        if (ends[0].Distance(ends[1]) > samePlace) moved = MoveSegmentEdge(old, ends[0], ends[1], face);
+        if (ends.size() == 2 && ends[0].Distance(ends[1]) > samePlace)
+            moved = MoveSegmentEdge(old, ends[0], ends[1], face);
     }
     if (moved.IsNull()) return;
     if (script) script->ModifyShape(object, old, moved, isObject ? std::vector<TopoDS_Shape>() : CollectVertices(old));
@@ -115,7 +116,7 @@ void PlacedPoints::Forget() {
 
 void PlacedPoints::OnCommit(int state) {
     ForgetLeft();
-    placesOfStates_.erase(placesOfStates_.lower_bound(state), placesOfStates_.end()); // no Redo leads there any more
+    placesOfStates_.erase(state); // Redo may still lead to later ones: the command may have changed nothing
     placesOfStates_.erase(placesOfStates_.begin(), placesOfStates_.lower_bound(state - CDPKTestDoc::undoLimit));
     if (!places_.empty()) placesOfStates_.emplace(state, places_);
 }

@@ -56,7 +56,7 @@ public:
     // Who points at a value means it, unless a point is right beneath the pointer.
     void MeetText(const BoxText& text) {
         const double distance = DistanceToBounds(pixel_, text.InWindow(view_));
-        if (distance == 0 && !text.isLetter) pick_ = std::min(pick_, Pick{PickedPart::Mark, tolerance});
+        if (distance == 0 && !text.isLetter) Meet(PickedPart::Mark, tolerance);
         Meet(text.isLetter ? PickedPart::Letter : PickedPart::Symbol, distance);
     }
     void MeetLine(const BoxLine& line) {

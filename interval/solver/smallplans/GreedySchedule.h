@@ -24,7 +24,7 @@ private:
 
     GreedySchedule(const SmallPlan& plan, const LongPlanPrices& prices);
     bool waitsFor(int task, int other) const;
-    SmallPlan::Window roomOf(int task, int duration) const;
+    SmallPlan::Window roomOf(int time, int duration) const;
     bool place(int task);
     bool placeEnd(int end);
 };

@@ -36,7 +36,7 @@ void LongPlanPrices::readOrders() {
     for (const auto& [first, second, lag] : plan.orders) {
         tasks[taskOf(first)].first.push_back(static_cast<int>(orders.size()));
         tasks[taskOf(second)].second.push_back(static_cast<int>(orders.size()));
-        orders.push_back({taskOf(first), taskOf(second), isFinish(first), isFinish(second), lag});
+        orders.push_back({isFinish(first), isFinish(second), lag});
     }
 }
 

@@ -57,7 +57,6 @@ private:
         double least = 0;
     };
     struct Order {
-        int first, second; // tasks
         bool fromFinish, toFinish;
         int lag;
     };

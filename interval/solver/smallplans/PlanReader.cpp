@@ -25,7 +25,7 @@ std::optional<SmallPlan> PlanReader::read() {
     if (!chooseSteps() || !readTasks() || !chooseUnit()) return {};
     readOrders();
     readPhases();
-    readRations();
+    if (!plan.isAnywhere && !plan.isLong) readRations(); // they speak of dates; a long plan doesn't look at them
     if (!plan.narrow() || !plan.joinAlike()) return {};
     return std::move(plan);
 }

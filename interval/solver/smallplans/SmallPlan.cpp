@@ -75,11 +75,11 @@ void SmallPlan::findOrders() {
 // ---- people who are alike
 
 bool SmallPlan::joinAlike() {
-    const std::vector<int> given = std::exchange(counts, {}), given_holds = std::exchange(holds, {});
+    const std::vector<int> given = std::exchange(counts, {}), givenHolds = std::exchange(holds, {});
     std::vector<int> firsts; // by new kind
     for (int kind = 0; kind < static_cast<int>(given.size()); ++kind) {
-        isCrew.push_back(given[kind] > 1 || given_holds[kind] != 0);
-        if (given_holds[kind] == free) {
+        isCrew.push_back(given[kind] > 1 || givenHolds[kind] != 0);
+        if (givenHolds[kind] == free) {
             classes.push_back(free);
             continue;
         }
@@ -89,7 +89,7 @@ bool SmallPlan::joinAlike() {
         if (found == firsts.end()) {
             firsts.push_back(kind);
             counts.push_back(0);
-            holds.push_back(given_holds[kind]);
+            holds.push_back(givenHolds[kind]);
         }
         counts[classes[kind]] += given[kind];
         if (firsts.size() > mostPeople) return false;

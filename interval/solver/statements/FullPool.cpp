@@ -1,5 +1,5 @@
 #include "interval/solver/statements/FullPool.h"
-#include "interval/solver/core/Sum.h"
+#include "interval/solver/core/AllSums.h"
 #include "interval/solver/statements/tasks.h"
 #include <algorithm>
 #include <numeric>
@@ -31,10 +31,8 @@ std::map<FullPool::Parts, Value> equations(const Core& core) {
     };
     for (const auto& [from, to, lag, condition] : core.precedences())
         if (!condition.exists()) add(inOrder(from, lag, to, {}));
-    for (const auto& statement : core.statements()) {
-        const auto* sum = dynamic_cast<const Sum*>(statement.get());
-        if (sum && !sum->onlyIf().exists()) add(sum->inequality());
-    }
+    for (const Inequality& row : sumsOf(core))
+        if (row.conditions.empty()) add(row);
     std::map<FullPool::Parts, Value> known;
     for (const auto& [parts, span] : spans)
         if (span.low == span.high) known[parts] = span.low;

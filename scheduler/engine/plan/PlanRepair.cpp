@@ -43,7 +43,6 @@ bool PlanRepair::Clear(Time aim) {
     std::vector<Time> latest;
     for (const ProjectPlan::Block& block : plan_.blocks) latest.push_back(std::min(block.latest, aim - block.tail));
     if (!schedule_.Clear(std::move(latest))) return false;
-    choices_.assign(plan_.choices.size(), 0);
     weights_.clear();
     prices_.clear();
     for (int i = 0; i < int(schedule_.Items().size()); ++i) Weigh(i);

@@ -364,9 +364,10 @@ void PlanSearch::TakeTimes(const Schedule& first, const Schedule& second, double
 void PlanSearch::Mend() {
     if (patience_ <= 0 && !TakeToMend()) return Breed();
     const long before = repair_->Work();
+    const std::size_t fewest = repair_->Fewest();
     const bool isDone = repair_->GoOn(std::min(patience_, turnEnd_ - Work()));
     patience_ -= repair_->Work() - before;
-    if (std::exchange(fewest_, repair_->Fewest()) > repair_->Fewest()) patience_ = mostPatience_;
+    if (repair_->Fewest() < fewest) patience_ = mostPatience_;
     if (isDone) {
         if (list_.Take(repair_->Result())) Keep(list_.Result());
         patience_ = 0;
@@ -388,11 +389,10 @@ bool PlanSearch::TakeToMend() {
             return false;
         }
     } else if (!TakeLate()) {
-        longer_ *= growth; // so the next one is another
+        longer_ = std::max(longer_, growth); // so the next one is another
         return false;
     }
     patience_ = mostPatience_ = long(longer_ * (HasSchedule() ? toShorten : toFind)) * long(plan_.blocks.size());
-    fewest_ = repair_->Fewest();
     return true;
 }
 

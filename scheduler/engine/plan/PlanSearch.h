@@ -61,7 +61,6 @@ private:
     std::optional<PlanRepair> repair_; // none: the plan has something that it doesn't know
     long patience_ = 0;                // with what it has now, in work
     long mostPatience_ = 0;            // whenever that comes closer
-    std::size_t fewest_ = 0;           // that it left to be placed
     double longer_ = 1;                // the next time, after so many failures
     Time step_ = ProjectPlan::never;   // by which the best schedule should get shorter
     long bred_ = 0, mended_ = 0;       // work without a gain
