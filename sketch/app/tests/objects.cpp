@@ -383,6 +383,11 @@ TEST_F(Objects, CornersWaitForTheSolveWhereTheyWerePut) {
     expect("the first alone", {corners[0], right, corners[2], corners[3]});
     document->EditVertex(Part(sides[3], 1), {-3, -2}, "fixed");
     expect("a fixed one", {corners[0], right, corners[2], corners[3]});
+    document->EditVertex(Part(sides[0], 1), corners[1], "back");
+    document->Undo();
+    document->Calculate(); // changes nothing: Redo is still there
+    document->Redo();
+    expect("redone", {corners[0], corners[1], corners[2], corners[3]});
 }
 
 TEST_F(Objects, WhatIsMovedOnAfterwardsIsntFetchedBack) {
