@@ -18,7 +18,8 @@ QXEMinimizeJobDuration::QXEMinimizeJobDuration(QXEJob* job, QXEScheduler* schedu
 unsigned QXEMaximize::Generate(unsigned model) {
     if (!GetVariable()) return 0;
     const Nodes nodes{model};
-    const unsigned negated = nodes.variable(GetVariable()->Kind());
+    const uir_kind kind = GetVariable()->Kind() == kind_real ? kind_real : kind_integer; // -1 is no boolean
+    const unsigned negated = nodes.variable(kind);
     const unsigned value = uir_create_unary_op(model, op_minus, GetVariable()->GetVarHandle());
     nodes.require(nodes.apply(op_equal, negated, value));
     return negated;

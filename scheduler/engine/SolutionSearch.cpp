@@ -60,11 +60,28 @@ uir_table* SolutionSearch::CopyOfBest() {
 // few decimals, as a stock needs 40 and not 39.99998.
 void SolutionSearch::Use(const Snapshot& solution) const {
     const auto shorten = [this](unsigned real) { return values_.FixShortest(real); };
-    values_.Use(solution);
-    if (std::count_if(task_.reals.begin(), task_.reals.end(), shorten) == 0) return;
     task_.holdStops(lastMoment);
-    if (!values_.Narrow()) values_.Use(solution);
+    const Snapshot best = ReachRealGoals(solution) ? values_.Take() : solution;
+    values_.Use(best);
+    if (std::count_if(task_.reals.begin(), task_.reals.end(), shorten) > 0 && !values_.Narrow()) values_.Use(best);
     task_.holdStops({});
+}
+
+// The search is content with 40.0001 where 40 is enough: the same schedule, with real goals as good as it lets them be.
+bool SolutionSearch::ReachRealGoals(const Snapshot& solution) const {
+    const auto isReal = [this](unsigned variable) { return values_.KindOf(variable) == kind_real; };
+    if (std::none_of(task_.objectives.begin(), task_.objectives.end(), isReal)) return false;
+    values_.Use(all_);
+    for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
+        for (const unsigned variable : *variables) values_.Copy(variable, solution);
+    if (!values_.Narrow()) return false;
+    for (const std::vector<unsigned>* variables : {&task_.objectives, &task_.reals})
+        for (const unsigned variable : *variables) {
+            if (!isReal(variable) || values_.IsExact(variable)) continue;
+            values_.FixLowest(variable);
+            if (!values_.Narrow()) return false;
+        }
+    return values_.Settle();
 }
 
 // ---- the solver's runs

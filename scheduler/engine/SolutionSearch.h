@@ -67,6 +67,7 @@ private:
     bool GivesRanges() const { return task_.orders != nullptr; }
 
     void Use(const Snapshot& solution) const;
+    bool ReachRealGoals(const Snapshot& solution) const;
 
     // The solver's runs.
     void Prepare(const Snapshot& root, unsigned objective, bool proves);

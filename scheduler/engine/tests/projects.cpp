@@ -12,7 +12,7 @@
 // The engine as the session uses it: one scheduler a test, everything through the interfaces.
 namespace {
 
-constexpr int opTimes = 5, opAnd = 16;
+constexpr int opTimes = 5, opGreater = 13, opAnd = 16;
 
 class Project : public testing::Test {
 protected:
@@ -410,6 +410,30 @@ TEST_F(Project, AScheduleTellsWhatHasToBeThereAtFirst) {
     double low = 0, high = 0;
     stock.GetInitialQuantityValue(low, high);
     EXPECT_EQ(std::pair(low, high), std::pair(39.5, 39.5));
+}
+
+TEST_F(Project, TheLeastStockIsToldWithoutRests) {
+    within(6);
+    IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &s, nullptr);
+    stock.SetInitialQuantityValue(0, 6);
+    stock.AddBreak(2, 2, 0.3, 0.3);
+    job(2).QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, 0.2, 0.2, consumedAtStart, &s));
+    job(3).QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, 0.1, 0.1, consumedPerTime, &s));
+    IQXEMinimize::create(stock.QXIGetInitialQuantity(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    double low = 0, high = 0;
+    stock.GetInitialQuantityValue(low, high);
+    EXPECT_EQ(std::pair(low, high), std::pair(0.2, 0.2));
+}
+
+TEST_F(Project, WhatIsTrueCanBeAGoal) {
+    within(10);
+    IQXEBoolVariable& late = IQXEBoolVariable::create("Late", &s);
+    IQXEArithmExpr::create(&late, job(4).QXIGetStart(), opGreater, &IQXEIntConstant::create(3, &s), &s);
+    IQXEMaximize::create(&late, &s);
+    ASSERT_EQ(calculate(), 0);
+    EXPECT_EQ(count(), 3) << "it begins at 4, 5 or 6";
 }
 
 // Its values go back into the project as they were read.
