@@ -61,27 +61,29 @@ uir_table* SolutionSearch::CopyOfBest() {
 void SolutionSearch::Use(const Snapshot& solution) const {
     const auto shorten = [this](unsigned real) { return values_.FixShortest(real); };
     task_.holdStops(lastMoment);
-    const Snapshot best = ReachRealGoals(solution) ? values_.Take() : solution;
+    const Snapshot best = ReachRealGoals(solution);
     values_.Use(best);
     if (std::count_if(task_.reals.begin(), task_.reals.end(), shorten) > 0 && !values_.Narrow()) values_.Use(best);
     task_.holdStops({});
 }
 
 // The search is content with 40.0001 where 40 is enough: the same schedule, with real goals as good as it lets them be.
-bool SolutionSearch::ReachRealGoals(const Snapshot& solution) const {
-    const auto isReal = [this](unsigned variable) { return values_.KindOf(variable) == kind_real; };
-    if (std::none_of(task_.objectives.begin(), task_.objectives.end(), isReal)) return false;
+Snapshot SolutionSearch::ReachRealGoals(const Snapshot& solution) const {
+    if (std::none_of(task_.objectives.begin(), task_.objectives.end(), [this](unsigned o) { return IsReal(o); }))
+        return solution;
     values_.Use(all_);
     for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
         for (const unsigned variable : *variables) values_.Copy(variable, solution);
-    if (!values_.Narrow()) return false;
-    for (const std::vector<unsigned>* variables : {&task_.objectives, &task_.reals})
-        for (const unsigned variable : *variables) {
-            if (!isReal(variable) || values_.IsExact(variable)) continue;
-            values_.FixLowest(variable);
-            if (!values_.Narrow()) return false;
-        }
-    return values_.Settle();
+    const auto fixLowest = [this](unsigned real) {
+        values_.FixLowest(real);
+        return values_.Narrow();
+    };
+    if (!values_.Narrow()) return solution;
+    for (const unsigned objective : task_.objectives)
+        if (IsReal(objective) && !fixLowest(objective)) return solution;
+    for (const unsigned real : task_.reals)
+        if (!values_.IsExact(real) && !fixLowest(real)) return solution;
+    return values_.Settle() ? values_.Take() : solution;
 }
 
 // ---- the solver's runs
@@ -382,7 +384,7 @@ void SolutionSearch::ImproveLaterGoals() {
     Snapshot root = root_;
     for (std::size_t i = objective_; i + 1 < task_.objectives.size(); ++i) {
         const unsigned goal = task_.objectives[i], next = task_.objectives[i + 1];
-        if (values_.KindOf(goal) == kind_real || values_.KindOf(next) == kind_real) return;
+        if (IsReal(goal) || IsReal(next)) return;
         values_.Use(root);
         values_.Limit(goal, values_.RangeOf(goal).low, values_.RangeOf(goal, best_).high);
         root = values_.Take();
@@ -411,7 +413,7 @@ void SolutionSearch::TakeBoundFromPlan() {
 // The objective can't be worse than in the solution; or, when that is the optimum, is the same.
 void SolutionSearch::Limit(unsigned objective, const Snapshot& solution, bool isOptimum) {
     values_.Use(root_);
-    if (values_.KindOf(objective) == kind_real)
+    if (IsReal(objective))
         values_.LimitHigh(objective, solution);
     else {
         const int value = values_.RangeOf(objective, solution).high;
@@ -447,7 +449,10 @@ SolutionState SolutionSearch::Show() {
         Use(std::exchange(toShow_, nullptr));
         return ssFound;
     }
+    const Snapshot reached = ReachRealGoals(toShow_);
     values_.Use(root_);
+    for (const unsigned objective : task_.objectives)
+        if (IsReal(objective)) values_.Copy(objective, reached);
     if (undecided_)
         decisions_.Keep(toShow_);
     else

@@ -62,12 +62,13 @@ private:
 
     unsigned Objective() const { return task_.objectives.empty() ? task_.nothing : task_.objectives[objective_]; }
     bool IsLength() const { return objective_ == 0 && task_.minimisesLength; }
-    bool IsWhole() const { return values_.KindOf(Objective()) != kind_real; }
+    bool IsReal(unsigned variable) const { return values_.KindOf(variable) == kind_real; }
+    bool IsWhole() const { return !IsReal(Objective()); }
     int ValueOf(const Snapshot& solution) const { return values_.RangeOf(Objective(), solution).high; }
     bool GivesRanges() const { return task_.orders != nullptr; }
 
     void Use(const Snapshot& solution) const;
-    bool ReachRealGoals(const Snapshot& solution) const;
+    Snapshot ReachRealGoals(const Snapshot& solution) const;
 
     // The solver's runs.
     void Prepare(const Snapshot& root, unsigned objective, bool proves);

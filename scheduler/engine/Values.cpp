@@ -38,7 +38,8 @@ void Values::FixLowest(unsigned variable) const {
         const boxarith::real_ival range = uir_addr_get_real(place);
         const bool hasEnd = range.low > -boxarith::first_infinite_real; // else it is next to zero
         const double low = hasEnd ? range.low : std::min(range.high, 0.0);
-        const double value = shortestIn({low, std::min(range.high, low + environment_->accuracy)});
+        const double coarseness = 2 * environment_->accuracy; // the bound itself may lie the accuracy too low
+        const double value = shortestIn({low, std::min(range.high, low + coarseness)});
         return uir_addr_set_real(place, {value, value});
     }
     default:

@@ -420,11 +420,14 @@ TEST_F(Project, TheLeastStockIsToldWithoutRests) {
     job(2).QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, 0.2, 0.2, consumedAtStart, &s));
     job(3).QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, 0.1, 0.1, consumedPerTime, &s));
     IQXEMinimize::create(stock.QXIGetInitialQuantity(), &s);
-    ASSERT_EQ(calculate(), 0);
-    ASSERT_TRUE(next());
-    double low = 0, high = 0;
-    stock.GetInitialQuantityValue(low, high);
-    EXPECT_EQ(std::pair(low, high), std::pair(0.2, 0.2));
+    for (const auto option : {IQXEScheduler::soExact, IQXEScheduler::soNarrowed}) {
+        s.SetSolutionOption(option);
+        ASSERT_EQ(calculate(), 0);
+        ASSERT_TRUE(next());
+        double low = 0, high = 0;
+        stock.GetInitialQuantityValue(low, high);
+        EXPECT_EQ(std::pair(low, high), std::pair(0.2, 0.2)) << option;
+    }
 }
 
 TEST_F(Project, WhatIsTrueCanBeAGoal) {
