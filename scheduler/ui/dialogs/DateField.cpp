@@ -12,6 +12,7 @@
 #include <QWidgetAction>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -20,11 +21,9 @@ constexpr char calendarDrawing[] =
 
 } // namespace
 
-DateField::DateField(const QDateTime& given, const QString& pattern, const QTime& untold)
-    : form_(pattern),
-      given_(given),
-      rest_(given.date(), form_.shows(Part::Hour) ? untold : given.time(), given.timeSpec()),
-      shown_(form_.write(given)) {
+DateField::DateField(const QDateTime& given, const QString& pattern, DateForm::TimeOfDay timeOn)
+    : form_(pattern), given_(given), timeOn_(std::move(timeOn)), shown_(form_.write(given)) {
+    if (!form_.shows(Part::Hour)) timeOn_ = [time = given.time()](const QDate&) { return time; };
     lineEdit()->setText(shown_);
     lineEdit()->installEventFilter(this);
     connect(lineEdit(), &QLineEdit::textEdited, this, [this] { followTyping(); });
@@ -121,7 +120,7 @@ void DateField::keyPressEvent(QKeyEvent* event) {
     const int last = int(DateForm::piecesOf(text()).size()) - 1;
     const QString typed = event->text();
     const bool isPrinted = isText && typed.size() == 1 && typed[0].isPrint();
-    if (typed_.isEmpty()) typedOver_ = text();
+    if (typed_.isEmpty() && isComplete()) typedOver_ = text();
     if (event->key() != Qt::Key_Shift) typed_ = isPrinted ? typed_ + typed : QString(); // some separators need it
     switch (isPlain ? event->key() : 0) {
     case Qt::Key_Left:
@@ -154,10 +153,9 @@ void DateField::keyPressEvent(QKeyEvent* event) {
 void DateField::takeYearFirst() {
     static const QRegularExpression yearFirst(QStringLiteral("^\\d{4}([^\\d\\s:])\\d\\d\\1\\d\\d$"));
     if (isReadOnly() || text() == typed_ || !yearFirst.match(typed_).hasMatch()) return;
-    std::optional<QDateTime> moment = parse(typed_);
-    if (!moment) return;
-    if (const auto before = parse(typedOver_)) moment->setTime(before->time());
-    lineEdit()->setText(form_.write(*moment));
+    const std::optional<QDateTime> typed = parse(typed_), before = parse(typedOver_);
+    if (!typed) return;
+    lineEdit()->setText(form_.write(before ? movedTo(typed->date(), *before) : *typed));
     const auto& parts = form_.getParts();
     mark(int(std::find(parts.begin(), parts.end(), Part::Hour) - parts.begin()));
 }
@@ -172,13 +170,35 @@ void DateField::followTyping() {
         mark(0);
         return;
     }
+    if (!isComplete()) return; // everything is typed anew
     const std::vector<DateForm::Piece> pieces = DateForm::piecesOf(text());
-    if (pieces.size() != form_.getParts().size()) return; // everything is typed anew
-    for (std::size_t i = 0; i < pieces.size(); ++i) {
-        const int digits = form_.getParts()[i] == Part::Year ? 4 : 2;
-        const bool isFull = text()[pieces[i].start].isDigit() && pieces[i].end - pieces[i].start == digits;
-        if (pieces[i].end == end && isFull) mark(int(i) + 1);
-    }
+    const auto typed = std::find_if(pieces.begin(), pieces.end(), [end](auto& piece) { return piece.end == end; });
+    if (typed == pieces.end()) return;
+    const Part part = form_.getParts()[std::size_t(typed - pieces.begin())];
+    if (DateForm::isOfDate(part)) moveTimeAlong();
+    const int digits = part == Part::Year ? 4 : 2;
+    const bool isFull = text()[typed->start].isDigit() && typed->end - typed->start == digits;
+    if (isFull) mark(int(typed - pieces.begin()) + 1);
+}
+
+// Who had the whole of a day means the whole of the other, too, which may be longer.
+QDateTime DateField::movedTo(const QDate& date, const QDateTime& before) const {
+    const bool isWhole = before.time() == timeOn_(before.date());
+    return QDateTime(date, isWhole ? timeOn_(date) : before.time(), before.timeSpec());
+}
+
+// While a date is typed part by part.
+void DateField::moveTimeAlong() {
+    const std::optional<QDateTime> before = parse(typedOver_), typed = parse(text());
+    if (!before || !typed) return;
+    const QString moved = form_.write(movedTo(typed->date(), *before));
+    const auto& parts = form_.getParts();
+    const auto time = std::size_t(std::find(parts.begin(), parts.end(), Part::Hour) - parts.begin());
+    if (time == parts.size()) return;
+    const int caret = lineEdit()->cursorPosition();
+    lineEdit()->setText(text().left(DateForm::piecesOf(text())[time].start) +
+                        moved.mid(DateForm::piecesOf(moved)[time].start));
+    lineEdit()->setCursorPosition(caret);
 }
 
 void DateField::stepBy(int steps) {
@@ -187,13 +207,13 @@ void DateField::stepBy(int steps) {
     switch (form_.getParts()[std::size_t(piece)]) {
     case Part::Weekday:
     case Part::Day:
-        moment = moment.addDays(steps);
+        moment = movedTo(moment.date().addDays(steps), moment);
         break;
     case Part::Month:
-        moment = moment.addMonths(steps);
+        moment = movedTo(moment.date().addMonths(steps), moment);
         break;
     case Part::Year:
-        moment = moment.addYears(steps);
+        moment = movedTo(moment.date().addYears(steps), moment);
         break;
     case Part::Hour:
         moment = moment.addSecs(3600 * steps);
@@ -220,9 +240,7 @@ void DateField::openCalendar() {
     holder->setDefaultWidget(calendar);
     menu.addAction(holder);
     const auto take = [&](const QDate& date) {
-        QDateTime moment = parse(text()).value_or(given_);
-        moment.setDate(date);
-        lineEdit()->setText(form_.write(moment));
+        lineEdit()->setText(form_.write(movedTo(date, parse(text()).value_or(given_))));
         menu.close();
     };
     connect(calendar, &QCalendarWidget::clicked, &menu, take);

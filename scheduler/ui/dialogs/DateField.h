@@ -17,13 +17,14 @@
 
 class DateField : public QAbstractSpinBox {
 public:
-    // What the form doesn't show is taken from the date that was given. A date typed without a time gets the last one.
-    DateField(const QDateTime& given, const QString& pattern, const QTime& untold = QTime(0, 0));
+    // What the form doesn't show is taken from the date that was given. A date typed without a time gets that of its
+    // day.
+    DateField(const QDateTime& given, const QString& pattern, DateForm::TimeOfDay timeOn = DateForm::midnight);
 
     bool isTouched() const { return text() != shown_; }
     // Call it from a dialog's OnOK. The date as it was given, as long as nobody touched it.
     QDateTime read();
-    std::optional<QDateTime> parse(const QString& text) const { return form_.read(text, rest_); }
+    std::optional<QDateTime> parse(const QString& text) const { return form_.read(text, given_.date(), timeOn_); }
     // Shows that text instead, as for a time that is infinite; an empty one brings the date back.
     void showInstead(const QString& text);
     // Shows this date first, unless somebody has chosen one here.
@@ -53,13 +54,15 @@ private:
     bool mark(int piece, int direction = 1); // or, if that can't be typed, the next one; false: there is none
     void followTyping();
     void takeYearFirst();
+    QDateTime movedTo(const QDate& date, const QDateTime& before) const;
+    void moveTimeAlong();
     void openCalendar();
 
     DateForm form_;
     QDateTime given_;
-    QDateTime rest_;            // what a typed text doesn't tell
+    DateForm::TimeOfDay timeOn_;
     QString shown_;             // the text of what was given
     QString hidden_;            // while another text is shown
     int caret_ = 0;             // where the last key or paste went
-    QString typed_, typedOver_; // in a row, and what stood there before
+    QString typed_, typedOver_; // in a row, and the whole date that stood there before
 };

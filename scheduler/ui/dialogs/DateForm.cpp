@@ -10,8 +10,6 @@ namespace {
 
 using Part = DateForm::Part;
 
-bool isOfDate(Part part) { return part <= Part::Year; }
-
 // In any form and any case, from three letters on unless the name is shorter; 0 for none.
 int monthOf(const QString& word) {
     const QLocale locale;
@@ -113,7 +111,7 @@ bool DateForm::readsItsOwnTexts() const {
     for (int month = 1; month <= 12; ++month) {
         const QDateTime moment(QDate(2028, month, 10 + month), QTime(0, 0), Qt::UTC);
         const QString text = write(moment);
-        if (piecesOf(text).size() != parts_.size() || read(text, moment) != moment) return false;
+        if (piecesOf(text).size() != parts_.size() || read(text, moment.date()) != moment) return false;
     }
     return true;
 }
@@ -144,9 +142,8 @@ std::vector<Part> DateForm::orderOf(const QStringList& numbers, bool isMonthName
     return order;
 }
 
-// A month may be named; other words, as a weekday, say nothing, but not in a number: "1O:30" is a slip. Without any
-// time that of the other date holds.
-std::optional<QDateTime> DateForm::read(const QString& typed, const QDateTime& other) const {
+// A month may be named; other words, as a weekday, say nothing, but not in a number: "1O:30" is a slip.
+std::optional<QDateTime> DateForm::read(const QString& typed, const QDate& other, const TimeOfDay& timeOn) const {
     const QString text = withPlainDigits(typed);
     const auto touchesDigit = [&](const Piece& piece) {
         return (piece.start > 0 && text[piece.start - 1].isDigit()) ||
@@ -168,15 +165,11 @@ std::optional<QDateTime> DateForm::read(const QString& typed, const QDateTime& o
     const std::size_t count = std::size_t(numbers.size());
     if (count > order.size() || (count < order.size() && isOfDate(order[count]))) return {};
 
-    const QTime time = isOfDate(order[count - 1]) ? other.time() : QTime(0, 0);
     std::array<int, std::size_t(Part::Zeros) + 1> values{};
     const auto value = [&](Part part) -> int& { return values[std::size_t(part)]; };
-    value(Part::Year) = other.date().year();
-    value(Part::Month) = month ? month : other.date().month();
-    value(Part::Day) = other.date().day();
-    value(Part::Hour) = time.hour();
-    value(Part::Minute) = time.minute();
-    value(Part::Second) = time.second();
+    value(Part::Year) = other.year();
+    value(Part::Month) = month ? month : other.month();
+    value(Part::Day) = other.day();
     for (std::size_t i = 0; i < count; ++i) {
         const QString& number = numbers[qsizetype(i)];
         const bool isShortYear = order[i] == Part::Year && number.size() == 2;
@@ -184,7 +177,9 @@ std::optional<QDateTime> DateForm::read(const QString& typed, const QDateTime& o
         value(order[i]) = number.toInt() + (isShortYear ? 2000 : 0);
     }
     const QDate date(value(Part::Year), value(Part::Month), value(Part::Day));
-    const QTime clock(hourOf(value(Part::Hour), text), value(Part::Minute), value(Part::Second));
-    if (!date.isValid() || !clock.isValid() || value(Part::Zeros) != 0) return {};
-    return QDateTime(date, clock, Qt::UTC);
+    if (!date.isValid() || value(Part::Zeros) != 0) return {};
+    const bool isTimeTold = !isOfDate(order[count - 1]);
+    const QTime time =
+        isTimeTold ? QTime(hourOf(value(Part::Hour), text), value(Part::Minute), value(Part::Second)) : timeOn(date);
+    return time.isValid() ? std::optional(QDateTime(date, time, Qt::UTC)) : std::nullopt;
 }

@@ -8,6 +8,7 @@
 #include <QDateTime>
 #include <QString>
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -16,9 +17,12 @@ public:
     // Words are those of "3 de marzo de 2027"; zeros stand for minutes that aren't counted.
     enum class Part { Word, Weekday, Day, Month, Year, Hour, Minute, Second, Zeros };
     static bool isFixed(Part part) { return part <= Part::Weekday; } // can't be typed: it follows from the date
+    static bool isOfDate(Part part) { return part <= Part::Year; }
     struct Piece {
         int start, end;
     };
+    using TimeOfDay = std::function<QTime(const QDate&)>;
+    static QTime midnight(const QDate&) { return QTime(0, 0); }
 
     explicit DateForm(const QString& pattern); // one of QLocale::toString
 
@@ -27,8 +31,9 @@ public:
     static std::vector<Piece> piecesOf(const QString& text);
 
     QString write(const QDateTime& moment) const;
-    // In any usual form; nothing for what makes no sense. What isn't told is taken from the other date.
-    std::optional<QDateTime> read(const QString& text, const QDateTime& other) const;
+    // In any usual form; nothing for what makes no sense. Untold parts are those of the other date; without any time it
+    // is the one of that day.
+    std::optional<QDateTime> read(const QString& text, const QDate& other, const TimeOfDay& timeOn = midnight) const;
 
 private:
     void findParts();

@@ -115,7 +115,9 @@ public:
         const std::optional<QDateTime> date = projectTime.timeToDate(time, isShownAsStart);
         const QDateTime offered =
             date ? *date : offer(projectTime.timeToDate(other, isShownAsStart).value_or(projectTime.getUsage().origin));
-        edit_ = new DateField(offered, projectTime.getDateTimePattern(), isDue_ ? offer(offered).time() : QTime(0, 0));
+        edit_ = isDue_ ? new DateField(offered, projectTime.getDateTimePattern(),
+                                       [&projectTime](const QDate& date) { return projectTime.endOfWork(date); })
+                       : new DateField(offered, projectTime.getDateTimePattern());
         mark_->setToolTip(QStringLiteral("Has a date"));
         mark_->setChecked(date.has_value());
         marked_ = date.has_value();
@@ -179,7 +181,9 @@ protected:
     }
 
 private:
-    QDateTime offer(const QDateTime& other) const { return isDue_ ? projectTime_.endOfWork(other) : other; }
+    QDateTime offer(const QDateTime& other) const {
+        return isDue_ ? plainDate(other.date(), projectTime_.endOfWork(other.date())) : other;
+    }
     void showDate(bool on, const QString& infinity) {
         edit_->setEnabled(on);
         edit_->showInstead(on ? QString() : infinity);

@@ -199,9 +199,9 @@ int ProjectTime::dateToWorkingTime(const QDateTime& date, bool isStart) const {
                                               : bounded(calendar_->countWorkingDays(origin.date(), date.date()));
 }
 
-QDateTime ProjectTime::endOfWork(const QDateTime& date) const {
-    const WorkingHours* hours = usesCalendar() ? calendar_->getWorkingHours(date.date()) : nullptr;
-    return hours && !hours->empty() ? plainDate(date.date(), timeOfDay(hours->back().to)) : date;
+QTime ProjectTime::endOfWork(const QDate& date) const {
+    const WorkingHours* hours = calendar_->getWorkingHours(date);
+    return timeOfDay((hours ? *hours : calendar_->workingHours).back().to);
 }
 
 TimeSituation ProjectTime::classifyDate(const QDateTime& date, TimeUnit unit, qint64& length) const {

@@ -53,7 +53,7 @@ public:
     QDateTime offsetToDate(qint64 offset, TimeUnit unit) const;
     // Between two units work starts with the later one, and has ended with the earlier.
     int dateToWorkingTime(const QDateTime& date, bool isStart) const;
-    QDateTime endOfWork(const QDateTime& date) const; // on that day
+    QTime endOfWork(const QDate& date) const; // on that day, or usually; the calendar is in use
     TimeSituation classifyDate(const QDateTime& date, TimeUnit unit, qint64& length) const;
 
     // With the calendar a time reads as a date and a duration as "3 hour(s) 5 minute(s)".

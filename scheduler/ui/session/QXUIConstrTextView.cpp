@@ -62,7 +62,7 @@ static QString explainDate(QString text, const ProjectTime& time) {
     const QString written = form.match(text.remove(comment)).captured();
     if (written.isEmpty() || !time.usesCalendar()) return {};
     const QDateTime& origin = time.getUsage().origin;
-    const auto date = DateForm(ProjectTime::getDatePattern()).read(written, origin);
+    const auto date = DateForm(ProjectTime::getDatePattern()).read(written, origin.date());
     if (!date || date->date() < origin.date()) return {};
     const int begin = time.dateToWorkingTime(plainDate(date->date()), true);
     const int end = time.dateToWorkingTime(plainDate(date->date().addDays(1)), false);

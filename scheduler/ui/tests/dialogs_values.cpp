@@ -186,9 +186,22 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     calendar.exceptions = {{at(1, 0).date(), QXUIExceptionDate::OwnHours, true, {{8 * 60, endOfDay}}}};
     ASSERT_TRUE(calendar.OnSaveDocument(file("late.cld")));
     session.setCalendarUsage({true, file("late.cld"), monday, tuHour, 5});
+    const std::pair<const char*, bool> ways[] = {{" 23:59\r", false}, {"\r", false}, {"\r", true}};
+    for (const auto& [rest, isTypedOver] : ways) { // a day has its own end, also when no time is typed
+        job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 9}));
+        withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
+                   [&, rest = rest, isTypedOver = isTypedOver](QDialog&) {
+                       if (isTypedOver) QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier);
+                       press(later.left(10) + rest);
+                   });
+        EXPECT_EQ(job.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 25) << rest << isTypedOver;
+    }
     withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
-               [&](QDialog&) { press(later.left(10) + " 23:59\r"); });
-    EXPECT_EQ(job.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 25) << "on that day alone";
+               [&](QDialog&) {
+                   QTest::keyClick(QApplication::focusWidget(), Qt::Key_Down);
+                   press("\r");
+               });
+    EXPECT_EQ(job.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 9) << "one day back";
     session.setCalendarUsage({true, file("office.cld"), monday, tuHour, 5});
 
     // So it is for who goes there by the label's letter and types at once.
