@@ -43,5 +43,11 @@ bool showRefusal();
 // The same reason as a text, to be shown below what failed; empty when none was left.
 QString takeRefusal();
 
+// A name as somebody types it, or pastes it: a cell of a spreadsheet ends with a line break.
+template <class Component>
+bool storeName(Component& component, const QString& typed) {
+    return component.setName(toDstring(typed.trimmed())) || showRefusal();
+}
+
 // The first lines of a long list, to be shown below another text; empty when there are none.
 QString listText(const char* heading, const QStringList& lines);

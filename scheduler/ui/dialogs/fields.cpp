@@ -30,13 +30,11 @@ void prepare(QListView& view) { view.setUniformItemSizes(true); }
 NameField::NameField(IQXComponent& named) : QLineEdit(nameOf(&named)), named_(named), shown_(text()) { selectAll(); }
 
 void NameField::check() {
-    if (text().isEmpty()) desktop::Dialog::Refuse(this, desktop::GetText(txNameMissing));
+    if (text().trimmed().isEmpty()) desktop::Dialog::Refuse(this, desktop::GetText(txNameMissing));
 }
 
 void NameField::store() {
-    if (text() == shown_ || named_.setName(toDstring(text()))) return;
-    showRefusal();
-    desktop::Dialog::Refuse(this, {});
+    if (text() != shown_ && !storeName(named_, text())) desktop::Dialog::Refuse(this, {});
 }
 
 void addVariables(ObjectEntries& entries, IQXProject& project, bool withMainJob, bool withPredefined,

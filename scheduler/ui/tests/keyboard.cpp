@@ -167,7 +167,7 @@ TEST_F(Keyboard, TheWindowOfAnOldScheduleLeavesTheFocusWhereItIs) {
 }
 
 TEST_F(Keyboard, MenusLeaveTheEditorOfACellAsItIs) {
-    addJob(newProject(), "Weld", 2);
+    const IQXJob& job = addJob(newProject(), "Weld", 2);
     comeBack();
     auto& frame = dynamic_cast<QXUIMultiViewFrm&>(*app().getActiveFrame());
     auto* table = dynamic_cast<QXUITableView*>(frame.GetActiveView());
@@ -179,9 +179,12 @@ TEST_F(Keyboard, MenusLeaveTheEditorOfACellAsItIs) {
     choose("EC");
     EXPECT_EQ(QApplication::clipboard()->text(), "Weld");
     EXPECT_TRUE(table->findChild<QLineEdit*>());
+    QApplication::clipboard()->setText("Drill\n"); // as a spreadsheet copies a cell
+    choose("EP");
+    ASSERT_TRUE(table->endEdit());
+    EXPECT_EQ(job.getName(), "Drill");
 
     // Shift+F10 is the menu key.
-    ASSERT_TRUE(table->endEdit());
     table->setFocus();
     QTimer::singleShot(0, qApp, [&] {
         auto* popup = qobject_cast<QMenu*>(QApplication::activePopupWidget());

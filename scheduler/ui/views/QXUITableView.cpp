@@ -451,7 +451,7 @@ bool QXUITableView::store(const QString& text) {
     if (!edited_) return true;
     if (editedColumn_ == 0) {
         const TQXAutoUpdate bracket(*edited_);
-        return dynamic_cast<IQXComponent&>(*edited_).setName(toDstring(text)) || showRefusal();
+        return storeName(dynamic_cast<IQXComponent&>(*edited_), text);
     }
     for (IQXSlot& slot : dynamic_cast<IQXStruct&>(*edited_).getSlots())
         if (slot.getName() == slotNames_[editedColumn_ - 1]) {
