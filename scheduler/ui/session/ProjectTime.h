@@ -22,6 +22,8 @@ struct CalendarUsage {
     TimeUnit unit = tuSecond;
     int horizonYears = 5;
     bool missed = false; // it would be used, but can't be read for now
+
+    bool operator==(const CalendarUsage&) const = default;
 };
 
 class ProjectTime {

@@ -155,9 +155,10 @@ bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
     chosen.origin = plainDate(usage.origin.date());
     if (!usage.file.isEmpty()) chosen.file = QFileInfo(usage.file).absoluteFilePath(); // wherever it was typed
     const bool isUnitNew = chosen.unit != time_.getUsage().unit; // it has been agreed that all dates change
+    const bool isNew = chosen != time_.getUsage();               // otherwise its file is read anew
     const QStringList before = isUnitNew ? QStringList() : listPromisedDates();
     if (!time_.setUsage(chosen)) return false;
-    host_.setWorkspaceModified(true);
+    if (isNew) host_.setWorkspaceModified(true);
     tell(News::Calendar);
     sayWhatMoved(before);
     return true;
@@ -209,6 +210,7 @@ void QXUISession::reloadCalendar() {
 
 void QXUISession::setDigits(int absolute, int relative) {
     TIValueFormat& format = session_->getFormat();
+    if (format.getAbsoluteDigits() == absolute && format.getRelativeDigits() == relative) return;
     format.setAbsoluteDigits(absolute);
     format.setRelativeDigits(relative);
     tell(News::Format);

@@ -29,10 +29,6 @@ TextView::TextView() : edit_(new TextEdit) {
     layout->addWidget(edit_);
     setFocusProxy(edit_);
     addEditCommands();
-    // What is typed here counts as a change before it is taken over.
-    connect(edit_, &QPlainTextEdit::modificationChanged, this, [this](bool modified) {
-        if (modified && getSession()) getSession()->SetModified();
-    });
 }
 
 TextView::~TextView() = default;
@@ -61,6 +57,10 @@ void TextView::show(IQXObject& object, const QString& text, bool readOnly) {
     subject_ = &object;
     readOnly_ = readOnly;
     edit_->setPlainText(text);
+    // What is typed here counts as a change before it is taken over.
+    connect(edit_, &QPlainTextEdit::modificationChanged, this, [this](bool modified) {
+        if (modified && getSession()) getSession()->SetModified();
+    });
     edit_->setReadOnly(readOnly || getSession()->isSearching());
     edit_->moveCursor(QTextCursor::End);
     updateTitle();

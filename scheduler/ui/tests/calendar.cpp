@@ -353,6 +353,9 @@ TEST_F(WorkingTime, AChangedCalendarReachesTheProject) {
     ASSERT_TRUE(session.setCalendarUsage(later));
     EXPECT_TRUE(boxes->said.value(0).contains("Roof: Finish ")) << "so it does with the project's first day";
     ASSERT_TRUE(session.setCalendarUsage(usage));
+    app().getWorkspace()->SetModified(false);
+    ASSERT_TRUE(session.setCalendarUsage(usage));
+    EXPECT_FALSE(app().getWorkspace()->IsModified()) << "who only looks isn't asked to save";
     ASSERT_TRUE(session.getProject()->destroyJob(job));
     boxes->said.clear();
     calendar->workingHours.clear();

@@ -43,7 +43,9 @@ TEST_F(Texts, DescriptionsAreKeptWhateverEndsTheWindow) {
     settle();
     EXPECT_EQ(job.getDescr(), "hot");
 
+    session.SetModified(false);
     session.openDescription(job);
+    EXPECT_FALSE(session.IsModified()) << "by reading";
     job.setName("Solder");
     EXPECT_EQ(window().windowTitle(), "Description of Solder[*]");
     session.SetModified(false);
