@@ -457,8 +457,9 @@ bool postCapacity(Core& core, std::vector<Task> tasks, Term capacity) {
         return core.high(task.amount) <= 0 || core.high(task.duration) <= 0 ||
                (task.used.exists() && core.isFalse(task.used));
     });
-    Value most = 0;
-    for (const Task& task : tasks) most += core.high(task.amount);
+    Value most = 0; // amounts may have no limit: so the sum goes no further than it matters
+    for (const Task& task : tasks)
+        if (most <= core.low(capacity)) most += core.high(task.amount);
     if (most <= core.low(capacity)) return true;
     // Who runs needs room by itself; the profile only knows the moments at which somebody surely runs.
     for (const Task& task : tasks)
