@@ -59,6 +59,35 @@ std::vector<Inequality> sumsOf(const Core& core) {
     return rows;
 }
 
+std::map<Weighted, Value> knownSumsOf(const Core& core) {
+    struct Span {
+        Value low = -valueLimit, high = valueLimit;
+    };
+    std::map<Weighted, Span> spans;
+    const auto add = [&](const Inequality& row) {
+        Weighted parts;
+        for (const auto& [factor, x] : row.parts) parts.push_back({x, factor});
+        std::sort(parts.begin(), parts.end());
+        const auto limit = static_cast<Value>(row.limit);
+        const bool isNegative = parts[0].second < 0;
+        if (isNegative)
+            for (auto& [x, factor] : parts) factor = -factor;
+        auto& [low, high] = spans[parts];
+        if (isNegative)
+            low = std::max(low, -limit);
+        else
+            high = std::min(high, limit);
+    };
+    for (const auto& [from, to, lag, condition] : core.precedences())
+        if (!condition.exists()) add(inOrder(from, lag, to, {}));
+    for (const Inequality& row : sumsOf(core))
+        if (row.conditions.empty()) add(row);
+    std::map<Weighted, Value> known;
+    for (const auto& [parts, span] : spans)
+        if (span.low == span.high) known[parts] = span.low;
+    return known;
+}
+
 bool AllSums::hold(Core& core, bool creeping) {
     constexpr int mostRules = 1000;
     constexpr long longestPause = 64;

@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/core/LinearSystem.h"
+#include <map>
 #include <memory>
 
 // Whether all sums and orders of a small model can hold together.
@@ -13,6 +14,10 @@ namespace interval {
 // Of whole numbers: precedences, also those that statements keep to themselves, and sums.
 std::vector<Inequality> ordersOf(const Core& core);
 std::vector<Inequality> sumsOf(const Core& core);
+
+// What always adds up to the same: a + b <= 5 and a + b >= 5, also where one precedence is the opposite of another.
+using Weighted = std::vector<std::pair<Variable, Value>>; // with their factors; the first one is positive
+std::map<Weighted, Value> knownSumsOf(const Core& core);
 
 class AllSums {
 public:

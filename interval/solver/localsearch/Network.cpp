@@ -126,50 +126,67 @@ bool fits(std::vector<std::pair<int, Network::Use>> uses, const std::vector<Valu
 
 } // namespace
 
-std::optional<Network> Network::read(Core& core, Variable objective) {
-    Network network;
-    std::vector<TaskUse> tasks;
-    if (!collectTasks(core, tasks, network.capacities) || core.stopped()) return {};
-    const std::vector<Arc> arcs = collectArcs(core, tasks);
-    if (core.stopped()) return {};
-    Groups groups(core.variableCount());
-    joinFixedDistances(arcs, groups);
+// Variables become moments as they come up.
+class Network::Reader {
+public:
+    Reader(const Core& core, Network& network, const std::vector<Arc>& arcs)
+        : core(core),
+          network(network),
+          groups(core.variableCount()),
+          momentOf(core.variableCount(), -1),
+          listed(core.variableCount()) {
+        joinFixedDistances(arcs, groups);
+    }
 
-    std::vector<int> momentOf(core.variableCount(), -1); // by chief
+    std::vector<std::pair<int, Use>> uses;           // by moment, like all of these
+    std::vector<std::pair<int, Link>> before, after; // their links
     std::vector<std::pair<int, Member>> members;
-    std::vector<char> listed(core.variableCount());
-    std::vector<Value> origins; // the moment - its chief; at first the start of its task, so that this has no delay
-    const auto place = [&](Variable x, Value start = 0) { // the moment of a variable, and its delay there
-        const auto [chief, distance] = groups.find(x);
-        int& moment = momentOf[chief];
-        if (moment < 0) {
-            moment = network.size();
-            network.release.push_back(noWay);
-            origins.push_back(distance + start);
-        }
-        const Value delay = distance - origins[moment];
-        if (!listed[x]) {
-            listed[x] = true;
-            members.push_back({moment, {x, delay}});
-            network.release[moment] = std::max(network.release[moment], core.low(x) - delay);
-        }
-        return Link{moment, delay};
-    };
 
-    std::vector<std::pair<int, Use>> uses;
+    // The moment of a variable, and its delay there; none when it is that of a task's start.
+    Link place(Variable x, Value start = 0);
+    bool addUses(const std::vector<TaskUse>& tasks); // false: a task needs more than there is
+    void addLinks(const std::vector<Arc>& arcs);
+
+private:
+    const Core& core;
+    Network& network;
+    Groups groups;
+    std::vector<int> momentOf; // by chief
+    std::vector<char> listed;
+    std::vector<Value> origins; // the moment - its chief
+};
+
+Network::Link Network::Reader::place(Variable x, Value start) {
+    const auto [chief, distance] = groups.find(x);
+    int& moment = momentOf[chief];
+    if (moment < 0) {
+        moment = network.size();
+        network.release.push_back(noWay);
+        origins.push_back(distance + start);
+    }
+    const Value delay = distance - origins[moment];
+    if (!listed[x]) {
+        listed[x] = true;
+        members.push_back({moment, {x, delay}});
+        network.release[moment] = std::max(network.release[moment], core.low(x) - delay);
+    }
+    return {moment, delay};
+}
+
+bool Network::Reader::addUses(const std::vector<TaskUse>& tasks) {
     for (const auto& [task, resource, machine] : tasks) {
         const Value duration = std::max<Value>(0, core.low(task->duration));
         const Value amount = machine ? 1 : core.low(task->amount);
         const auto [moment, delay] = place(variableOf(task->start.side), task->start.offset);
         if (task->finish.side != task->start.side) place(variableOf(task->finish.side));
         if (amount <= 0 || (duration == 0 && !machine)) continue;
-        if (amount > network.capacities[resource]) return {};
+        if (amount > network.capacities[resource]) return false;
         uses.push_back({moment, {resource, delay + task->start.offset, duration, amount}});
     }
+    return true;
+}
 
-    if (core.stopped() || !fits(uses, network.capacities) || core.stopped()) return {};
-
-    std::vector<std::pair<int, Link>> before, after;
+void Network::Reader::addLinks(const std::vector<Arc>& arcs) {
     for (const Arc& arc : arcs) {
         const auto [from, fromDelay] = place(arc.from);
         const auto [to, toDelay] = place(arc.to);
@@ -178,18 +195,29 @@ std::optional<Network> Network::read(Core& core, Variable objective) {
         before.push_back({to, {from, lag}});
         after.push_back({from, {to, lag}});
     }
-    const auto [goal, goalDelay] = place(objective);
+}
+
+std::optional<Network> Network::read(Core& core, Variable objective) {
+    Network network;
+    std::vector<TaskUse> tasks;
+    if (!collectTasks(core, tasks, network.capacities) || core.stopped()) return {};
+    const std::vector<Arc> arcs = collectArcs(core, tasks);
+    if (core.stopped()) return {};
+    Reader reader(core, network, arcs);
+    if (!reader.addUses(tasks) || core.stopped() || !fits(reader.uses, network.capacities) || core.stopped()) return {};
+    reader.addLinks(arcs);
+    const auto [goal, goalDelay] = reader.place(objective);
     network.objective = goal;
     network.objectiveVariable = objective;
     network.objectiveDelay = goalDelay;
     const int size = network.size();
-    network.predecessors.fill(size, before);
-    network.successors.fill(size, after);
-    network.allUses.fill(size, uses);
-    network.members.fill(size, members);
+    network.predecessors.fill(size, reader.before);
+    network.successors.fill(size, reader.after);
+    network.allUses.fill(size, reader.uses);
+    network.members.fill(size, reader.members);
     if (network.before(goal).empty() || core.stopped() || !network.sort()) return {};
     network.measure();
-    network.dropImplied(before, after);
+    network.dropImplied(reader.before, reader.after);
     return network;
 }
 

@@ -76,6 +76,8 @@ private:
     Lists<Use> allUses;
     Lists<Member> members;
 
+    class Reader;
+
     bool sort();
     void measure();
     void dropImplied(std::vector<std::pair<int, Link>>& before, std::vector<std::pair<int, Link>>& after);

@@ -1,7 +1,6 @@
 #include "interval/solver/model/Substitution.h"
-#include "interval/solver/core/Sum.h"
+#include "interval/solver/core/AllSums.h"
 #include <algorithm>
-#include <map>
 
 namespace interval {
 
@@ -28,51 +27,20 @@ void tidy(std::vector<Summand>& parts) {
     parts = std::move(joined);
 }
 
-// Precedences that are each other's opposite: a + lag <= b, b - lag <= a.
-void addEqualTimes(const Core& core, std::vector<WholeSum>& equalities) {
-    std::map<std::pair<Side, Side>, Value> lags;
-    for (const Precedence& arc : core.precedences()) {
-        if (arc.condition.exists()) continue;
-        const auto [known, isNew] = lags.try_emplace({arc.from, arc.to}, arc.lag);
-        if (!isNew) known->second = std::max(known->second, arc.lag);
+std::vector<WholeSum> equalitiesOf(const Core& core) {
+    std::vector<WholeSum> equalities;
+    for (const auto& [parts, total] : knownSumsOf(core)) {
+        if (parts.size() > mostParts || std::abs(total) > largestFactor) continue;
+        equalities.push_back({{}, -total});
+        for (const auto& [x, factor] : parts) equalities.back().parts.push_back({factor, x});
     }
-    for (const auto& [sides, lag] : lags) {
-        const auto [from, to] = sides;
-        if (from > to || std::abs(lag) > largestFactor) continue;
-        const auto back = lags.find({to, from});
-        if (back == lags.end() || back->second != -lag) continue;
-        const auto part = [](Side side, Value sign) { return Summand{side & 1 ? -sign : sign, variableOf(side)}; };
-        equalities.push_back({{part(from, 1), part(to, -1)}, lag});
-    }
-}
-
-// The same for sums of more variables.
-void addEqualSums(const Core& core, std::vector<WholeSum>& equalities) {
-    std::map<std::vector<Value>, Value> limits; // by factors and variables
-    for (const auto& statement : core.statements()) {
-        const auto* sum = dynamic_cast<const Sum*>(statement.get());
-        if (!sum || sum->onlyIf().exists() || sum->summands().size() > mostParts) continue;
-        if (std::abs(sum->upperLimit()) > largestFactor) continue;
-        WholeSum equality{{}, -sum->upperLimit()};
-        std::vector<Value> key, opposite;
-        for (const auto& [size, side] : sum->summands()) {
-            const Value factor = side & 1 ? -size : size;
-            equality.parts.push_back({factor, variableOf(side)});
-            key.insert(key.end(), {variableOf(side), factor});
-            opposite.insert(opposite.end(), {variableOf(side), -factor});
-        }
-        const auto other = limits.find(opposite);
-        if (other != limits.end() && other->second == -sum->upperLimit()) equalities.push_back(std::move(equality));
-        limits.emplace(std::move(key), sum->upperLimit());
-    }
+    return equalities;
 }
 
 } // namespace
 
 Substitution::Substitution(const Core& core) {
-    std::vector<WholeSum> equalities;
-    addEqualTimes(core, equalities);
-    addEqualSums(core, equalities);
+    const std::vector<WholeSum> equalities = equalitiesOf(core);
     for (const WholeSum& equality : equalities)
         if (equality.parts.size() == 2) add(core, equality, twins);
     for (const WholeSum& equality : equalities) {

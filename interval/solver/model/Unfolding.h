@@ -104,6 +104,7 @@ private:
     void requireMembership(const Task& task);
     void requireCall(const Task& task);
     void requireTurn(Task task);
+    class NativeReader;
     void requireNative(const Task& task);
     void requireAll(const std::vector<Handle>& nodes, const TurnPointer& turn, Literal condition, bool truth);
     void requireDefined(const Literals& defined, Literal condition);

@@ -8,36 +8,6 @@ namespace interval {
 
 namespace {
 constexpr Value ceilOf(Value a, Value b) { return (a + b - 1) / b; } // neither is negative
-
-// All sums that are known, precedences among them.
-std::map<FullPool::Parts, Value> equations(const Core& core) {
-    struct Span {
-        Value low = -valueLimit, high = valueLimit;
-    };
-    std::map<FullPool::Parts, Span> spans;
-    const auto add = [&](const Inequality& row) {
-        FullPool::Parts parts;
-        for (const auto& [factor, x] : row.parts) parts.push_back({x, factor});
-        std::sort(parts.begin(), parts.end());
-        const auto limit = static_cast<Value>(row.limit);
-        const bool isNegative = parts[0].second < 0;
-        if (isNegative)
-            for (auto& [x, factor] : parts) factor = -factor;
-        auto& [low, high] = spans[parts];
-        if (isNegative)
-            low = std::max(low, -limit);
-        else
-            high = std::min(high, limit);
-    };
-    for (const auto& [from, to, lag, condition] : core.precedences())
-        if (!condition.exists()) add(inOrder(from, lag, to, {}));
-    for (const Inequality& row : sumsOf(core))
-        if (row.conditions.empty()) add(row);
-    std::map<FullPool::Parts, Value> known;
-    for (const auto& [parts, span] : spans)
-        if (span.low == span.high) known[parts] = span.low;
-    return known;
-}
 } // namespace
 
 void FullPool::post(Core& core, std::vector<Task> tasks, int resources) {
@@ -60,7 +30,7 @@ void FullPool::post(Core& core, std::vector<Task> tasks, int resources) {
 
 // What lies at a known distance from a start, like the finish, counts as that start.
 void FullPool::readSums(const Core& core) {
-    const std::map<Parts, Value> known = equations(core);
+    const std::map<Weighted, Value> known = knownSumsOf(core);
     std::map<Variable, Time> times;
     for (int i = 0; i < static_cast<int>(tasks.size()); ++i)
         if (const Term start = tasks[i].start; start.side % 2 == 0) times[variableOf(start.side)] = {i, -start.offset};
@@ -77,7 +47,7 @@ void FullPool::readSums(const Core& core) {
         if (const std::optional<TimeSum> sum = read(parts, total, times)) sums.push_back(*sum);
 }
 
-std::optional<FullPool::TimeSum> FullPool::read(const Parts& parts, Value total,
+std::optional<FullPool::TimeSum> FullPool::read(const Weighted& parts, Value total,
                                                 const std::map<Variable, Time>& times) {
     constexpr Value highest = Value{1} << 10, latest = Value{1} << 40;
     if (std::abs(total) > latest) return {};

@@ -1,6 +1,6 @@
 #pragma once
+#include "interval/solver/core/AllSums.h"
 #include "interval/solver/statements/statements.h"
-#include <map>
 
 // Sums of times, where a pool has hardly any time to spare.
 //
@@ -11,8 +11,6 @@ namespace interval {
 
 class FullPool final : public Statement {
 public:
-    using Parts = std::vector<std::pair<Variable, Value>>; // of a sum, with their factors; the first one is positive
-
     // Each task surely takes one of so many resources for itself, and for a known time. Posted only if some sum of
     // these tasks' times is known, and nobody need be idle for long.
     static void post(Core& core, std::vector<Task> tasks, int resources);
@@ -41,7 +39,7 @@ private:
         rank = Rank::capacity;
     }
     void readSums(const Core& core);
-    static std::optional<TimeSum> read(const Parts& parts, Value total, const std::map<Variable, Time>& times);
+    static std::optional<TimeSum> read(const Weighted& parts, Value total, const std::map<Variable, Time>& times);
     Value leastRoom(Value first) const;
     Value leastRest(const TimeSum& sum, Value first) const;
 };

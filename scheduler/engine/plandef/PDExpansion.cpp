@@ -94,50 +94,12 @@ PDExpansion::Value& PDExpansion::local(int place) {
 
 void PDExpansion::run(const PDStep& step) {
     switch (step.kind) {
-    case PDStep::whole:
-        return push(whole(step.code));
-    case PDStep::real: {
-        PDTerm number(PDTerm::real);
-        number.number = step.number;
-        return push(term(number));
-    }
-    case PDStep::truth: // 2: nobody knows
-        return push(step.code == 2 ? declared({"", ptBool, nullptr}) : truth(step.code == 1));
-    case PDStep::variable:
-        return push(static_cast<QXEVariable*>(step.object));
-    case PDStep::local: {
-        const Value value = local(step.place);
-        return value.isSet ? pushSet(Set(sets_[std::size_t(value.term)])) : values_.push_back(value);
-    }
-    case PDStep::slot:
-        return useSlot(step);
-    case PDStep::given:
-        return values_.push_back({-1, step.object, false});
-    case PDStep::operation: {
-        const int b = step.count > 1 ? pop().term : -1, a = pop().term;
-        return push(apply(unsigned(step.code), a, b));
-    }
-    case PDStep::chain: {
-        const std::size_t first = values_.size() - std::size_t(step.count);
-        int chain = -1;
-        for (std::size_t i = first; i < values_.size(); ++i) chain = join(unsigned(step.code), chain, values_[i].term);
-        values_.resize(first);
-        return push(chain);
-    }
     case PDStep::interval:
         return pushSet(Set::of(step.code, step.count));
     case PDStep::gather:
         return gather(step.count);
     case PDStep::difference:
         return except();
-    case PDStep::in: {
-        const Set set = popSet();
-        return push(isIn(pop().term, set));
-    }
-    case PDStep::compareSets: {
-        const int b = variableOf(pop()), a = variableOf(pop());
-        return push(apply(unsigned(step.code), a, b));
-    }
     case PDStep::builtIn:
         return push(builtIn(step));
     case PDStep::call:
@@ -161,7 +123,60 @@ void PDExpansion::run(const PDStep& step) {
         return;
     case PDStep::finish:
         return finish();
+    case PDStep::operation:
+    case PDStep::chain:
+    case PDStep::in:
+    case PDStep::compareSets:
+        return push(result(step));
+    default:
+        return pushOperand(step);
     }
+}
+
+void PDExpansion::pushOperand(const PDStep& step) {
+    switch (step.kind) {
+    case PDStep::whole:
+        return push(whole(step.code));
+    case PDStep::real: {
+        PDTerm number(PDTerm::real);
+        number.number = step.number;
+        return push(term(number));
+    }
+    case PDStep::truth: // 2: nobody knows
+        return push(step.code == 2 ? declared({"", ptBool, nullptr}) : truth(step.code == 1));
+    case PDStep::variable:
+        return push(static_cast<QXEVariable*>(step.object));
+    case PDStep::local: {
+        const Value value = local(step.place);
+        return value.isSet ? pushSet(Set(sets_[std::size_t(value.term)])) : values_.push_back(value);
+    }
+    case PDStep::slot:
+        return useSlot(step);
+    default: // an object that is given
+        return values_.push_back({-1, step.object, false});
+    }
+}
+
+// Of an operation; its operands leave the stack.
+int PDExpansion::result(const PDStep& step) {
+    const unsigned code = unsigned(step.code);
+    if (step.kind == PDStep::in) {
+        const Set set = popSet();
+        return isIn(pop().term, set);
+    }
+    if (step.kind == PDStep::compareSets) {
+        const int b = variableOf(pop()), a = variableOf(pop());
+        return apply(code, a, b);
+    }
+    if (step.kind == PDStep::operation) {
+        const int b = step.count > 1 ? pop().term : -1, a = pop().term;
+        return apply(code, a, b);
+    }
+    const std::size_t first = values_.size() - std::size_t(step.count);
+    int chain = -1;
+    for (std::size_t i = first; i < values_.size(); ++i) chain = join(code, chain, values_[i].term);
+    values_.resize(first);
+    return chain;
 }
 
 PDExpansion::Value PDExpansion::declare(std::string_view name, int type) {

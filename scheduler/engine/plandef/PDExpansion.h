@@ -102,6 +102,8 @@ private:
     Value declare(std::string_view name, int type);
 
     void run(const PDStep& step);
+    void pushOperand(const PDStep& step);
+    int result(const PDStep& step);
     void useSlot(const PDStep& step);
     void passOver(const QXEObject* object);
 
