@@ -252,11 +252,24 @@ void addDiscreteUsage(QXUISession& session, IQXJob* job, IQXDiscrete* discrete) 
 
 // Editing -----------------------------------------------------------------------------------------------------------
 
+// To the last digit: values compare only as many as are shown.
+static bool isSame(const TIValue& a, const TIValue& b) {
+    const bool isReal = a.getType() == TIValue::ttReal || a.getType() == TIValue::ttIReal;
+    return a == b && (!isReal || (a.asIReal().lo == b.asIReal().lo && a.asIReal().hi == b.asIReal().hi));
+}
+
+// Who only looks changes nothing.
 template <class T>
 static void editStruct(QXUISession& session, T& object, IQXSolution* solution, int focusSlot) {
+    const auto isChanged = [&](const T& edited) {
+        for (int i = 0; i < object.getSlots().getCount(); ++i)
+            if (!isSame(object.getSlots().getAt(i)->getValue(), edited.getSlots().getAt(i)->getValue())) return true;
+        return object.getName() != edited.getName();
+    };
     const bool readOnly = session.isSearching() || solution;
-    editCopy(object, readOnly,
-             [&](T& edited) { return runStructProperties(edited, session, solution, focusSlot, readOnly); });
+    editCopy(object, readOnly, [&](T& edited) {
+        return runStructProperties(edited, session, solution, focusSlot, readOnly) && isChanged(edited);
+    });
 }
 
 void editProperties(QXUISession& session, IQXObject* object, IQXSolution* solution, bool fromResourceSide,

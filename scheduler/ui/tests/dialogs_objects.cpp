@@ -319,6 +319,9 @@ TEST_F(Dialogs, CommandsUndoWhatIsCancelled) {
     cancelled([&] { editing::editIntake(*session, *steel); }, "");
     EXPECT_EQ(dump(), before);
 
+    session->SetModified(false);
+    cancelled([&] { editing::editProperties(*session, saw); }, "\r");
+    EXPECT_FALSE(session->IsModified()) << "who only looks isn't asked to save";
     cancelled([&] { editing::editProperties(*session, saw); }, "Cut\t\t\t8\t7\r"); // refused
     EXPECT_EQ(dump(), before);
     cancelled([&] { editing::editProperties(*session, saw); }, "Cut\t2\t4\r");
