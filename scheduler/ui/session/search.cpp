@@ -68,10 +68,18 @@ QString leftOutText(const std::vector<TQXOutcome::LeftOut>& leftOut, const IQXPr
 
 bool hasOwnValue(const IQXSlot& slot) { return slot.getValue() != slot.getBaseSlot().getValue(); }
 
-// "Polish: Start 4, Duration 3": an object with the values that its class doesn't give it. A stock also has what is
-// delivered and what is taken from it.
-QString valuesText(const IQXStruct& item, IQXProject& project, const ProjectTime& time) {
+using Conflict = std::vector<const IQXObject*>;
+
+// "Polish: nested in Finishing, Start 4, Duration 3": an object with the values that its class doesn't give it. A stock
+// also has what is delivered and what is taken from it.
+QString valuesText(const IQXStruct& item, const Conflict& conflict, IQXProject& project, const ProjectTime& time) {
     QStringList values;
+    if (const auto* job = dynamic_cast<const IQXJob*>(&item))
+        for (const IQXObject* other : conflict) {
+            const auto* outer = dynamic_cast<const IQXJob*>(other);
+            if (outer && !outer->isMainJob() && outer->isDirectSubjob(*job))
+                values << QStringLiteral("nested in ") + nameOf(outer);
+        }
     for (const IQXSlot& slot : item.getSlots())
         if (hasOwnValue(slot)) values << nameOf(&slot) + QLatin1Char(' ') + time.getValueText(slot, nullptr);
     if (const auto* stock = dynamic_cast<const IQXQuantity*>(&item)) {
@@ -98,14 +106,14 @@ bool hasDates(const IQXObject* object) {
 }
 
 // Dates come first: not all is shown when many jobs stand in each other's way.
-QString conflictText(std::vector<const IQXObject*> conflict, IQXProject& project, const ProjectTime& time) {
+QString conflictText(Conflict conflict, IQXProject& project, const ProjectTime& time) {
     std::stable_partition(conflict.begin(), conflict.end(), hasDates);
     QStringList lines;
     for (const IQXObject* object : conflict) {
         if (const auto* statement = dynamic_cast<const IQXStatement*>(object))
             lines << formatStatement(*statement);
         else if (const auto* item = dynamic_cast<const IQXStruct*>(object))
-            lines << valuesText(*item, project, time);
+            lines << valuesText(*item, conflict, project, time);
         else
             lines << nameOf(dynamic_cast<const IQXComponent*>(object));
     }

@@ -660,6 +660,18 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
         << boxes->said.back().toStdString();
     project.destroyQuantity(oil);
 
+    // Nor does one see why two jobs can't lie apart, unless one belongs to the other.
+    IQXJob &outer = addJob(session, "Finishing", 3), &inner = addJob(session, "Varnish", 1);
+    outer.attachJob(inner);
+    outer.getSlots().getAt(startSlot)->setValue(TIValue(iint(0)));
+    inner.getSlots().getAt(startSlot)->setValue(TIValue(iint(5)));
+    session.refine();
+    waitForSearch(session);
+    EXPECT_TRUE(boxes->said.back().contains("Varnish: nested in Finishing, Start 5"))
+        << boxes->said.back().toStdString();
+    project.destroyJob(outer);
+    project.destroyJob(inner);
+
     // A text that can't be used is left out, and the user told.
     session.getProject()->addStatement(idPlandefCC)->setModel("nonsense", true);
     session.refine();
