@@ -64,6 +64,7 @@ void View::Print(QPrinter& printer) {
 
 void View::OnFilePrint() {
     QPrinter& printer = Application::Get().GetPrinter();
+    if (document_) printer.setDocName(document_->GetTitle()); // in the printer's queue, and of a PDF file
     QPrintDialog dialog(&printer, this);
     dialog.setMinMax(1, GetPageCount(printer));
     if (dialog.exec() == QDialog::Accepted) Print(printer);
