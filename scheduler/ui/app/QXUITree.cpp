@@ -180,37 +180,11 @@ void QXUITree::refreshProjects() {
     }
 }
 
-// Keeps what still stands for the same, takes out what doesn't, and puts new runs where they belong.
 void QXUITree::refresh(Item& item) {
     if (!item.isFilled) return;
     const Selection around = surroundingsOf(&item);
     const std::vector<TreeNode> wanted = childrenOf({*around.session, around.kind, around.owner, around.solution});
-
-    const auto standsAt = [&](int place, std::size_t index) {
-        return place < item.childCount() && item.at(place)->node.isSame(wanted[index]);
-    };
-    bool sameOrder = item.childCount() == int(wanted.size());
-    for (std::size_t i = 0; sameOrder && i < wanted.size(); ++i) sameOrder = standsAt(int(i), i);
-    if (!sameOrder) {
-        QMultiHash<const IQXObject*, const TreeNode*> still;
-        for (const TreeNode& node : wanted) still.insert(node.object, &node);
-        for (int i = item.childCount(); i-- > 0;) {
-            const auto nodes = still.values(item.at(i)->node.object);
-            if (std::none_of(nodes.begin(), nodes.end(), [&](auto* node) { return item.at(i)->node.isSame(*node); }))
-                removeItem(item.at(i));
-        }
-        for (std::size_t i = 0; i < wanted.size();) {
-            if (standsAt(int(i), i)) {
-                ++i;
-                continue;
-            }
-            std::size_t end = i + 1;
-            while (end < wanted.size() && !standsAt(int(i), end)) ++end;
-            insertItems(item, int(i), {wanted.begin() + std::ptrdiff_t(i), wanted.begin() + std::ptrdiff_t(end)});
-            i = end;
-        }
-        while (item.childCount() > int(wanted.size())) removeItem(item.at(item.childCount() - 1));
-    }
+    arrange(item, wanted);
     for (std::size_t i = 0; i < wanted.size(); ++i) {
         Item& child = *item.at(int(i));
         show(child, wanted[i]);
@@ -219,6 +193,32 @@ void QXUITree::refresh(Item& item) {
         else if (opensByItself(child.node.kind) && child.node.hasChildren && !child.isExpanded())
             child.setExpanded(true);
     }
+}
+
+// Keeps what still stands for the same, takes out what doesn't, and puts new runs where they belong.
+void QXUITree::arrange(Item& item, const std::vector<TreeNode>& wanted) {
+    const int count = int(wanted.size());
+    const auto standsAt = [&](int place, int index) {
+        return place < item.childCount() && item.at(place)->node.isSame(wanted[std::size_t(index)]);
+    };
+    int first = 0; // that isn't there yet
+    while (first < count && standsAt(first, first)) ++first;
+    if (first == count && item.childCount() == count) return;
+
+    QMultiHash<const IQXObject*, const TreeNode*> still;
+    for (const TreeNode& node : wanted) still.insert(node.object, &node);
+    for (int i = item.childCount(); i-- > first;) {
+        const auto nodes = still.values(item.at(i)->node.object);
+        if (std::none_of(nodes.begin(), nodes.end(), [&](auto* node) { return item.at(i)->node.isSame(*node); }))
+            removeItem(item.at(i));
+    }
+    while (first < count) {
+        int end = first;
+        while (end < count && !standsAt(first, end)) ++end;
+        if (end > first) insertItems(item, first, {wanted.begin() + first, wanted.begin() + end});
+        first = std::max(end, first + 1);
+    }
+    while (item.childCount() > count) removeItem(item.at(item.childCount() - 1));
 }
 
 void QXUITree::forgetItems(Item& item) {

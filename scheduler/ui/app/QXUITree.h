@@ -81,6 +81,7 @@ private:
     void fill(Item& item);
     void refreshProjects();
     void refresh(Item& item);
+    void arrange(Item& item, const std::vector<TreeNode>& wanted);
     void insertItems(Item& parent, int at, std::vector<TreeNode> nodes);
     void show(Item& item, const TreeNode& node);
     void removeItem(Item* item);
