@@ -47,6 +47,10 @@ struct JobBar {
 
     JobBar(const JobTimes& times, const TimeAxis& axis, int rowHeight, const ProjectTime& projectTime);
 
+    // Outside of the visible stretch
+    bool goesOnBefore() const { return place == Before || (place == Inside && !whole.isEmpty() && whole.cutLeft); }
+    bool goesOnAfter() const { return place == After || (place == Inside && !whole.isEmpty() && whole.cutRight); }
+
 private:
     // Within the bar, which begins and ends there.
     void fitStarts(const JobTimes& times, const TimeAxis& axis, std::int64_t end);

@@ -108,10 +108,14 @@ IQXObject* QXUIChartsView::getShownObject(int row) const {
 void QXUIChartsView::paintRow(QPainter& painter, int row, const QRect& place) {
     if (!getSession() || !getSession()->getProject()) return;
     if (isSelected(row)) painter.fillRect(place, getSelectionColor(hasFocus()));
-    IQXObject* object = getShownObject(row);
+    const IQXObject *own = getRows().getObject(row), *shown = getShownObject(row);
+    const bool isConsumption = own && own->getObjectType() == otQuantityUsage;
+    if (!isConsumption || dynamic_cast<const IQXJob*>(shown)) paintObject(painter, shown, place);
+    if (drag_ && own == dragged_) paintDragged(painter, place);
+}
+
+void QXUIChartsView::paintObject(QPainter& painter, const IQXObject* object, const QRect& place) const {
     const IQXSession& session = *getSession()->getSession();
-    const IQXObject* own = getRows().getObject(row);
-    if (own && own->getObjectType() == otQuantityUsage && !dynamic_cast<const IQXJob*>(object)) return;
     if (const auto* job = dynamic_cast<const IQXJob*>(object))
         paintJob(painter, *job, place);
     else if (const auto* resource = dynamic_cast<const IQXResource*>(object))
@@ -126,20 +130,26 @@ void QXUIChartsView::paintRow(QPainter& painter, int row, const QRect& place) {
         paintRanges(painter, session.getPoolRanges(*pool), place, poolColours,
                     [&](const IQXPoolRange& range) { return range.getState(count); });
     }
+}
 
-    if (drag_ && getRows().getObject(row) == dragged_) {
-        const TimeAxis axis = axisOf(frame_, place.width());
-        // At the edge while the next work is out of sight
-        const int left = std::clamp(axis.xOf(drag_->getLeft()), 0, std::max(place.width() - markWidth, 0));
-        const int right = axis.xOf(drag_->getRight());
-        const QRect outline(left, place.top() + 1, std::max(right - left, markWidth), place.height() - 3);
-        QColor inside = palette().color(QPalette::Text);
-        inside.setAlpha(60);
-        painter.fillRect(outline, inside);
-        painter.setPen(QPen(palette().color(QPalette::Text), 1, Qt::DashLine));
-        painter.setBrush(Qt::NoBrush);
-        painter.drawRect(outline.adjusted(0, 0, -1, -1));
-    }
+// Where the bar would lie if it were dropped now.
+void QXUIChartsView::paintDragged(QPainter& painter, const QRect& place) const {
+    const TimeAxis axis = axisOf(frame_, place.width());
+    // At the edge while the next work is out of sight
+    const int left = std::clamp(axis.xOf(drag_->getLeft()), 0, std::max(place.width() - markWidth, 0));
+    const int right = axis.xOf(drag_->getRight());
+    const QRect outline(left, place.top() + 1, std::max(right - left, markWidth), place.height() - 3);
+    QColor inside = palette().color(QPalette::Text);
+    inside.setAlpha(60);
+    painter.fillRect(outline, inside);
+    painter.setPen(QPen(palette().color(QPalette::Text), 1, Qt::DashLine));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(outline.adjusted(0, 0, -1, -1));
+}
+
+JobBar QXUIChartsView::barOf(const IQXJob& job, const IQXSolution* solution, const QRect& place) const {
+    const ProjectTime& time = getSession()->getTime();
+    return {JobTimes::of(job, solution, time), axisOf(frame_, place.width()), place.height(), time};
 }
 
 void QXUIChartsView::paintBar(QPainter& painter, const JobBar& bar, const QPoint& origin, const QColor& body,
@@ -167,15 +177,11 @@ void QXUIChartsView::paintBar(QPainter& painter, const JobBar& bar, const QPoint
 }
 
 void QXUIChartsView::paintJob(QPainter& painter, const IQXJob& job, const QRect& place) const {
-    const TimeAxis axis = axisOf(frame_, place.width());
-    const ProjectTime& time = getSession()->getTime();
-    bool cutLeft = false, cutRight = false;
+    bool goesOnBefore = false, goesOnAfter = false;
     const auto paint = [&](const IQXSolution* solution, const QColor& body, const QColor& bands) {
-        const JobBar bar(JobTimes::of(job, solution, time), axis, place.height(), time);
-        cutLeft |=
-            bar.place == JobBar::Before || (bar.place == JobBar::Inside && !bar.whole.isEmpty() && bar.whole.cutLeft);
-        cutRight |=
-            bar.place == JobBar::After || (bar.place == JobBar::Inside && !bar.whole.isEmpty() && bar.whole.cutRight);
+        const JobBar bar = barOf(job, solution, place);
+        goesOnBefore |= bar.goesOnBefore();
+        goesOnAfter |= bar.goesOnAfter();
         if (bar.place == JobBar::Inside) paintBar(painter, bar, place.topLeft(), body, bands);
     };
     const bool dark = isDark(palette());
@@ -187,8 +193,8 @@ void QXUIChartsView::paintJob(QPainter& painter, const IQXJob& job, const QRect&
     const int size = place.height() / 3, top = place.top() + (place.height() - size) / 2;
     painter.setPen(cutMark);
     painter.setBrush(cutMark);
-    if (cutLeft) painter.drawEllipse(place.left(), top, size, size);
-    if (cutRight) painter.drawEllipse(place.right() - size, top, size, size);
+    if (goesOnBefore) painter.drawEllipse(place.left(), top, size, size);
+    if (goesOnAfter) painter.drawEllipse(place.right() - size, top, size, size);
 }
 
 template <class Ranges, class State>
@@ -288,13 +294,12 @@ std::optional<std::int64_t> QXUIChartsView::findBarBehindDot(const QPoint& posit
     const auto* job = row < 0 ? nullptr : dynamic_cast<const IQXJob*>(getShownObject(row));
     if (!job) return {};
     const QRect place = getRowRect(row);
-    const ProjectTime& time = getSession()->getTime();
-    const JobTimes times = JobTimes::of(*job, getSolution(), time);
-    const JobBar bar(times, axisOf(frame_, place.width()), place.height(), time);
+    const JobBar bar = barOf(*job, getSolution(), place);
     const int reach = place.height() / 2; // the dot and a little beside it
     const bool isOnDot = (bar.place == JobBar::Before && position.x() < reach) ||
                          (bar.place == JobBar::After && position.x() >= place.width() - reach);
     if (!isOnDot) return {};
+    const JobTimes times = JobTimes::of(*job, getSolution(), getSession()->getTime());
     return times.start.lower ? *times.start.lower : times.finish.upper.value_or(0);
 }
 
@@ -304,9 +309,7 @@ void QXUIChartsView::hover(const QPoint& position) {
     auto* job = dynamic_cast<IQXJob*>(getRows().getObject(row));
     if (job && !getSolution() && !getSession()->isSearching()) {
         const QRect place = getRowRect(row);
-        const ProjectTime& time = getSession()->getTime();
-        const JobBar bar(JobTimes::of(*job, nullptr, time), axisOf(frame_, place.width()), place.height(), time);
-        grip_ = BarGrip::at(bar, position.x(), position.y() - place.top());
+        grip_ = BarGrip::at(barOf(*job, nullptr, place), position.x(), position.y() - place.top());
         dragged_ = job;
     }
     if (grip_.part == BarGrip::Nothing) {

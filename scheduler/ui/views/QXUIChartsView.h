@@ -39,6 +39,9 @@ private:
     bool drawsRuler() const;
     // A usage's row shows the job or the resource at its other end.
     IQXObject* getShownObject(int row) const;
+    JobBar barOf(const IQXJob& job, const IQXSolution* solution, const QRect& place) const;
+    void paintObject(QPainter& painter, const IQXObject* object, const QRect& place) const;
+    void paintDragged(QPainter& painter, const QRect& place) const;
     void paintJob(QPainter& painter, const IQXJob& job, const QRect& place) const;
     void paintBar(QPainter& painter, const JobBar& bar, const QPoint& origin, const QColor& body,
                   const QColor& bands) const;
