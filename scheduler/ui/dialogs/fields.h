@@ -37,10 +37,15 @@ struct ObjectEntry {
 };
 using ObjectEntries = std::vector<ObjectEntry>;
 
-// All objects of a container by their names.
+// The objects of a container by their names: all of them, or those that pass the test.
+template <class Container, class Test>
+void addObjects(ObjectEntries& entries, Container& objects, int image, Test test) {
+    for (auto& object : objects)
+        if (test(object)) entries.push_back({&object, nameOf(&object), image});
+}
 template <class Container>
 void addObjects(ObjectEntries& entries, Container& objects, int image) {
-    for (auto& object : objects) entries.push_back({&object, toQString(object.getName()), image});
+    addObjects(entries, objects, image, [](const auto&) { return true; });
 }
 // The slots of every job, resource and quantity as "Job1.Start", then the variables of the project. Texts are left out
 // of the slots. Without a kind: all kinds.

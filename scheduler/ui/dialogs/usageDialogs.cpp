@@ -92,15 +92,30 @@ TIValue amountOf(const Usage& usage, const IQXSolution* solution) {
     return TIValue(usage.getConsumptionValue().getType());
 }
 
-class QXUIResUsageDlg : public CScrollDialog {
+// One side of a usage is fixed: who uses something, or what is used. The other is chosen here.
+class UsageDialog : public CScrollDialog {
+protected:
+    explicit UsageDialog(const char* title)
+        : CScrollDialog(QLatin1String(title)), user_(new ObjectBox), used_(new ObjectBox) {}
+
+    // Once all fields are there.
+    void chooseOtherSide(bool userIsFixed, bool readOnly) {
+        user_->setEnabled(!userIsFixed);
+        used_->setEnabled(userIsFixed);
+        setReadOnly(readOnly);
+        (userIsFixed ? used_ : user_)->setFocus();
+    }
+
+    ObjectBox *user_, *used_;
+};
+
+class QXUIResUsageDlg : public UsageDialog {
 public:
     QXUIResUsageDlg(IQXResourceUsage& edited, IQXJob* job, IQXComponent* resource, bool jobIsFixed,
                     QXUISession& session, bool readOnly)
-        : CScrollDialog(QStringLiteral("Resource Usage")),
+        : UsageDialog("Resource Usage"),
           edited_(edited),
           project_(*session.getProject()),
-          job_(new ObjectBox),
-          resource_(new ObjectBox),
           name_(new NameField(edited)),
           exclusive_(new QCheckBox(QStringLiteral("&Exclusively"))),
           arbitrary_(new QCheckBox(QStringLiteral("&Arbitrary appointment"))),
@@ -112,14 +127,14 @@ public:
         exclusive_->setChecked(edited.isExclusive());
         arbitrary_->setChecked(edited.isArbitrary());
         showResource(edited.getPower(), edited.getVolume());
-        connect(resource_, &QComboBox::currentIndexChanged, this, [this] {
+        connect(used_, &QComboBox::currentIndexChanged, this, [this] {
             showResource(nullptr, nullptr);
             isOtherResource_ = true;
         });
 
         auto* form = new QFormLayout(content());
-        form->addRow(QStringLiteral("&Job"), job_);
-        form->addRow(QStringLiteral("&Resource"), resource_);
+        form->addRow(QStringLiteral("&Job"), user_);
+        form->addRow(QStringLiteral("&Resource"), used_);
         form->addRow(QStringLiteral("A&ppointment"), name_);
         form->addRow(QStringLiteral("&Units"), units_);
         form->addRow(QString(), exclusive_);
@@ -129,23 +144,20 @@ public:
         characteristics->addRow(QStringLiteral("&Volume"), volume_);
         form->addRow(powers_);
 
-        job_->setEnabled(!jobIsFixed);
-        resource_->setEnabled(jobIsFixed);
-        setReadOnly(readOnly);
-        (jobIsFixed ? resource_ : job_)->setFocus();
+        chooseOtherSide(jobIsFixed, readOnly);
     }
 
 protected:
     void OnOK() override {
-        auto* pool = resource_->get<IQXResourcePool>();
-        auto* resource = resource_->get<IQXResource>();
-        auto* job = job_->get<IQXJob>();
+        auto* pool = used_->get<IQXResourcePool>();
+        auto* resource = used_->get<IQXResource>();
+        auto* job = user_->get<IQXJob>();
         auto* power = power_->get<IQXClassSlot>();
         auto* volume = volume_->get<IQXVariable>();
-        if (!pool && !resource) Refuse(resource_, desktop::GetText(txResourceMissing));
+        if (!pool && !resource) Refuse(used_, desktop::GetText(txResourceMissing));
         const int units = pool ? units_->read() : 0;
         if (pool && units == 0) Refuse(units_, desktop::GetText(txUnitsMissing));
-        if (!job) Refuse(job_, desktop::GetText(txJobMissing));
+        if (!job) Refuse(user_, desktop::GetText(txJobMissing));
         if (power && !volume) refusePlainly(volume_, txVolumeMissing);
         if (volume && !power) refusePlainly(power_, txPowerMissing);
 
@@ -171,22 +183,20 @@ protected:
 private:
     // A job that uses the resource already can't use it once more; a pool it can.
     void fillSides(IQXJob* job, IQXComponent* chosen) {
-        ObjectEntries resources, jobs;
-        for (IQXResource& resource : project_.getResources())
-            if (!job || !isResourceUsedByJob(resource, *job, &edited_))
-                resources.push_back({&resource, nameOf(&resource), ikResource});
-        addObjects(resources, project_.getResourcePools(), ikPool);
-        resource_->setEntries(std::move(resources), chosen);
-
         const auto* taken = dynamic_cast<const IQXResource*>(chosen);
-        for (IQXJob& each : project_.getJobs())
-            if (!taken || !isResourceUsedByJob(*taken, each, &edited_)) jobs.push_back({&each, nameOf(&each), ikJob});
-        job_->setEntries(std::move(jobs), job);
+        ObjectEntries resources, jobs;
+        addObjects(resources, project_.getResources(), ikResource,
+                   [&](const IQXResource& resource) { return !job || !isResourceUsedByJob(resource, *job, &edited_); });
+        addObjects(resources, project_.getResourcePools(), ikPool);
+        addObjects(jobs, project_.getJobs(), ikJob,
+                   [&](const IQXJob& each) { return !taken || !isResourceUsedByJob(*taken, each, &edited_); });
+        used_->setEntries(std::move(resources), chosen);
+        user_->setEntries(std::move(jobs), job);
     }
 
     void showResource(const IQXClassSlot* power, const IQXVariable* volume) {
-        auto* pool = resource_->get<IQXResourcePool>();
-        auto* resource = resource_->get<IQXResource>();
+        auto* pool = used_->get<IQXResourcePool>();
+        auto* resource = used_->get<IQXResource>();
         units_->setEnabled(pool);
         arbitrary_->setEnabled(pool);
 
@@ -208,7 +218,6 @@ private:
 
     IQXResourceUsage& edited_;
     IQXProject& project_;
-    ObjectBox *job_, *resource_;
     NameField* name_;
     QCheckBox *exclusive_, *arbitrary_;
     CountField* units_;
@@ -217,45 +226,38 @@ private:
     bool isOtherResource_ = false; // or was meanwhile
 };
 
-class QXUIDResUsageDlg : public CScrollDialog {
+class QXUIDResUsageDlg : public UsageDialog {
 public:
     QXUIDResUsageDlg(IQXDiscreteUsage& edited, IQXJob* job, IQXDiscrete* discrete, bool jobIsFixed,
                      QXUISession& session, const IQXSolution* solution, bool readOnly)
-        : CScrollDialog(QStringLiteral("Discrete Resource Usage")),
+        : UsageDialog("Discrete Resource Usage"),
           edited_(edited),
-          job_(new ObjectBox),
-          discrete_(new ObjectBox),
           name_(new NameField(edited)),
           amount_(new AmountGroup(QStringLiteral("Units"), edited.getConsumptionVariable(),
                                   edited.getType() == dutVariable, amountOf(edited, solution), session)) {
         IQXProject& project = *session.getProject();
         ObjectEntries discretes, jobs;
-        for (IQXDiscrete& each : project.getDiscretes())
-            if (!job || !isDiscreteUsedByJob(each, *job, &edited))
-                discretes.push_back({&each, nameOf(&each), ikDiscrete});
-        discrete_->setEntries(std::move(discretes), discrete);
-        for (IQXJob& each : project.getJobs())
-            if (!discrete || !isDiscreteUsedByJob(*discrete, each, &edited))
-                jobs.push_back({&each, nameOf(&each), ikJob});
-        job_->setEntries(std::move(jobs), job);
+        addObjects(discretes, project.getDiscretes(), ikDiscrete,
+                   [&](const IQXDiscrete& each) { return !job || !isDiscreteUsedByJob(each, *job, &edited); });
+        addObjects(jobs, project.getJobs(), ikJob,
+                   [&](const IQXJob& each) { return !discrete || !isDiscreteUsedByJob(*discrete, each, &edited); });
+        used_->setEntries(std::move(discretes), discrete);
+        user_->setEntries(std::move(jobs), job);
 
         auto* form = new QFormLayout(content());
-        form->addRow(QStringLiteral("&Job"), job_);
-        form->addRow(QStringLiteral("&Discrete Resource"), discrete_);
+        form->addRow(QStringLiteral("&Job"), user_);
+        form->addRow(QStringLiteral("&Discrete Resource"), used_);
         form->addRow(QStringLiteral("&Appointment"), name_);
         form->addRow(amount_);
-        job_->setEnabled(!jobIsFixed);
-        discrete_->setEnabled(jobIsFixed);
-        setReadOnly(readOnly);
-        (jobIsFixed ? discrete_ : job_)->setFocus();
+        chooseOtherSide(jobIsFixed, readOnly);
     }
 
 protected:
     void OnOK() override {
-        auto* discrete = discrete_->get<IQXDiscrete>();
-        auto* job = job_->get<IQXJob>();
-        if (!discrete) Refuse(discrete_, desktop::GetText(txResourceMissing));
-        if (!job) Refuse(job_, desktop::GetText(txJobMissing));
+        auto* discrete = used_->get<IQXDiscrete>();
+        auto* job = user_->get<IQXJob>();
+        if (!discrete) Refuse(used_, desktop::GetText(txResourceMissing));
+        if (!job) Refuse(user_, desktop::GetText(txJobMissing));
         amount_->check();
 
         name_->store();
@@ -269,29 +271,26 @@ protected:
 
 private:
     IQXDiscreteUsage& edited_;
-    ObjectBox *job_, *discrete_;
     NameField* name_;
     AmountGroup* amount_;
 };
 
-class QXUIQResUsageDlg : public CScrollDialog {
+class QXUIQResUsageDlg : public UsageDialog {
 public:
     QXUIQResUsageDlg(IQXQuantityUsage& edited, IQXStruct* consumer, IQXQuantity* quantity, bool consumerIsFixed,
                      QXUISession& session, const IQXSolution* solution, bool readOnly)
-        : CScrollDialog(QStringLiteral("Resource Consumption")),
+        : UsageDialog("Resource Consumption"),
           edited_(edited),
-          consumer_(new ObjectBox),
-          quantity_(new ObjectBox),
           amount_(new AmountGroup(QStringLiteral("Amount"), edited.getConsumptionVariable(),
                                   edited.getType() == qutVariable, amountOf(edited, solution), session)) {
         IQXProject& project = *session.getProject();
         ObjectEntries quantities, consumers;
         addObjects(quantities, project.getQuantities(), ikQuantity);
-        quantity_->setEntries(std::move(quantities), quantity);
+        used_->setEntries(std::move(quantities), quantity);
         addObjects(consumers, project.getJobs(), ikJob);
         addObjects(consumers, project.getResources(), ikResource);
         addObjects(consumers, project.getDiscretes(), ikDiscrete);
-        consumer_->setEntries(std::move(consumers), consumer);
+        user_->setEntries(std::move(consumers), consumer);
 
         auto* times = new QGroupBox(QStringLiteral("Amount and Time Relation"));
         auto* timeRows = new QHBoxLayout(times);
@@ -302,22 +301,19 @@ public:
         times_[edited.getConsumptionType()]->setChecked(true);
 
         auto* form = new QFormLayout(content());
-        form->addRow(QStringLiteral("Co&nsumer"), consumer_);
-        form->addRow(QStringLiteral("&Resource"), quantity_);
+        form->addRow(QStringLiteral("Co&nsumer"), user_);
+        form->addRow(QStringLiteral("&Resource"), used_);
         form->addRow(amount_);
         form->addRow(times);
-        consumer_->setEnabled(!consumerIsFixed);
-        quantity_->setEnabled(consumerIsFixed);
-        setReadOnly(readOnly);
-        (consumerIsFixed ? quantity_ : consumer_)->setFocus();
+        chooseOtherSide(consumerIsFixed, readOnly);
     }
 
 protected:
     void OnOK() override {
-        auto* quantity = quantity_->get<IQXQuantity>();
-        auto* consumer = consumer_->get<IQXStruct>();
-        if (!quantity) Refuse(quantity_, desktop::GetText(txResourceMissing));
-        if (!consumer) Refuse(consumer_, desktop::GetText(txConsumerMissing));
+        auto* quantity = used_->get<IQXQuantity>();
+        auto* consumer = user_->get<IQXStruct>();
+        if (!quantity) Refuse(used_, desktop::GetText(txResourceMissing));
+        if (!consumer) Refuse(user_, desktop::GetText(txConsumerMissing));
         amount_->check();
 
         for (int type = ctPerTime; type <= ctAllAtFinish; ++type)
@@ -333,7 +329,6 @@ protected:
 
 private:
     IQXQuantityUsage& edited_;
-    ObjectBox *consumer_, *quantity_;
     AmountGroup* amount_;
     std::vector<QRadioButton*> times_; // by TQXConsumptionType
 };
