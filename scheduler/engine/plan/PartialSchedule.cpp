@@ -81,7 +81,8 @@ void PartialSchedule::AddItem(int first, int last, const std::vector<ProjectPlan
         item.uses.push_back({group, count, use.delay, use.delay + use.duration, -1});
     }
     for (const Use& use : item.uses)
-        for (int i = 0; i < use.count; ++i) turns_.push_back({int(items_.size()), first, last, use.begin, use.end});
+        for (int i = 0; i < use.count; ++i)
+            turns_.push_back({int(items_.size()), first, last, use.group, use.begin, use.end});
     item.turns = int(turns_.size()) - item.firstTurn;
     items_.push_back(std::move(item));
 }
@@ -152,12 +153,7 @@ void PartialSchedule::Put(const Place& place) {
     if (item.first == item.last) early_[item.first] = place.start;
     for (int i = 0; i < item.turns; ++i) {
         const int turn = item.firstTurn + i;
-        std::vector<int>& line = lines_[turns_[turn].person = place.people[i]];
-        const auto next = std::lower_bound(line.begin(), line.end(), place.start + turns_[turn].begin,
-                                           [this](int other, Time time) { return EarlyEnd(other) <= time; });
-        const auto at = line.insert(next, turn);
-        Join(at == line.begin() ? -1 : at[-1], turn);
-        Join(turn, at + 1 == line.end() ? -1 : at[1]);
+        Enter(turn, place.people[i], place.start + turns_[turn].begin);
     }
     for (const int i : item.takers) {
         takers_[i].supply = SupplyFor(takers_[i], place.start);
@@ -166,7 +162,7 @@ void PartialSchedule::Put(const Place& place) {
     if (item.first == item.last) { // a good guess
         late_[item.last] = latest_[item.last];
         ForEachAfter(item.last, [&](int after, Time lag, int) {
-            late_[item.last] = std::min(late_[item.last], late_[after] - lag);
+            late_[item.last] = std::min(late_[item.last], Late(after) - lag);
         });
     }
     Ask(item);
@@ -175,18 +171,38 @@ void PartialSchedule::Put(const Place& place) {
 void PartialSchedule::TakeOut(int number) {
     Item& item = items_[number];
     Ask(item);
-    for (int turn = item.firstTurn; turn < item.firstTurn + item.turns; ++turn) {
-        std::vector<int>& line = lines_[turns_[turn].person];
-        line.erase(std::find(line.begin(), line.end(), turn));
-        Join(turns_[turn].before, turns_[turn].after);
-        turns_[turn].before = turns_[turn].after = -1;
-    }
+    for (int turn = item.firstTurn; turn < item.firstTurn + item.turns; ++turn) Leave(turn);
     for (const int i : item.takers) {
         Take(takers_[i], -takers_[i].amount);
         takers_[i].supply = -1;
     }
     item.isIn = false;
     if (newest_ == number) newest_ = -1;
+}
+
+void PartialSchedule::HandOver(const std::vector<std::pair<int, int>>& turnsAndPeople) {
+    for (const auto& [turn, person] : turnsAndPeople) {
+        Ask(items_[turns_[turn].item]);
+        Leave(turn);
+    }
+    for (const auto& [turn, person] : turnsAndPeople) Enter(turn, person, EarlyBegin(turn));
+    for (const auto& [turn, person] : turnsAndPeople) Ask(items_[turns_[turn].item]);
+}
+
+void PartialSchedule::Enter(int turn, int person, Time begin) {
+    std::vector<int>& line = lines_[turns_[turn].person = person];
+    const auto next = std::lower_bound(line.begin(), line.end(), begin,
+                                       [this](int other, Time time) { return EarlyEnd(other) <= time; });
+    const auto at = line.insert(next, turn);
+    Join(at == line.begin() ? -1 : at[-1], turn);
+    Join(turn, at + 1 == line.end() ? -1 : at[1]);
+}
+
+void PartialSchedule::Leave(int turn) {
+    std::vector<int>& line = lines_[turns_[turn].person];
+    line.erase(std::find(line.begin(), line.end(), turn));
+    Join(turns_[turn].before, turns_[turn].after);
+    turns_[turn].before = turns_[turn].after = -1;
 }
 
 void PartialSchedule::Join(int before, int after) {
@@ -312,7 +328,7 @@ int PartialSchedule::SettleUnit(Side side, const Unit& unit, bool onlyWorse) {
                 if (start > latest_[b] || (b == newest && start > newestStart_)) return b;
             } else {
                 if (onlyWorse) start = std::min(start, starts[b]);
-                ForEachAfter(b, [&](int after, Time lag, int) { start = std::min(start, late_[after] - lag); });
+                ForEachAfter(b, [&](int after, Time lag, int) { start = std::min(start, Late(after) - lag); });
             }
             isMoving |= isCircle && start != starts[b];
             starts[b] = start;

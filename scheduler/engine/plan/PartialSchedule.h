@@ -29,6 +29,14 @@ public:
 
         bool IsFree() const { return turns == 0 && takers.empty(); }
     };
+    struct Turn { // of an item with one person
+        int item;
+        int first, last; // blocks, as in the item
+        int group;
+        Time begin, end; // as in the use
+        int person = -1;
+        int before = -1, after = -1; // other turns
+    };
     struct Taker { // of a stock
         int item, stock;
         Time delay;
@@ -54,6 +62,8 @@ public:
     bool Clear(std::vector<Time> latest);
     void Put(const Place& place);
     void TakeOut(int item);
+    // Others take these turns, all at the same times.
+    void HandOver(const std::vector<std::pair<int, int>>& turnsAndPeople);
     // After each change, finds the earliest starts anew. False: some would be late, and all stay where they were. Then
     // the newest item has to go, or one of the reasons.
     bool Settle();
@@ -64,21 +74,22 @@ public:
     bool Renew(); // finds all starts anew, as if everything had just been placed
 
     const std::vector<Item>& Items() const { return items_; } // first all blocks, then all that parents hold
+    const std::vector<std::vector<int>>& Groups() const { return groups_; }
     const std::vector<int>& Group(const Use& use) const { return groups_[use.group]; }
     const std::vector<Taker>& Takers() const { return takers_; }
     const Stock& StockOf(const Taker& taker) const { return stocks_[taker.stock]; }
     int SupplyFor(const Taker& taker, Time start) const;
 
     Time Early(int block) const { return early_[block]; }
-    Time Late(int block) const { return late_[block]; }
+    // Where blocks wait for each other in circles, some late starts may be out of date: none is before the early one.
+    Time Late(int block) const { return std::max(late_[block], early_[block]); }
     Time Latest(int block) const { return latest_[block]; } // with nobody else in
     const std::vector<Time>& Starts() const { return early_; }
     const std::vector<int>& Line(int person) const { return lines_[person]; } // of turns
-    int ItemOf(int turn) const { return turns_[turn].item; }
-    int PersonOf(int turn) const { return turns_[turn].person; }
+    const std::vector<Turn>& Turns() const { return turns_; }
     Time EarlyBegin(int turn) const { return early_[turns_[turn].first] + turns_[turn].begin; }
     Time EarlyEnd(int turn) const { return early_[turns_[turn].last] + turns_[turn].end; }
-    Time LateBegin(int turn) const { return late_[turns_[turn].first] + turns_[turn].begin; }
+    Time LateBegin(int turn) const { return Late(turns_[turn].first) + turns_[turn].begin; }
     bool IsFixed(int item) const;       // it can't be anywhere else
     long Work() const { return work_; } // done so far, in units of some 10 nanoseconds
 
@@ -116,13 +127,6 @@ public:
     }
 
 private:
-    struct Turn { // of an item with one person
-        int item;
-        int first, last; // blocks, as in the item
-        Time begin, end; // as in the use
-        int person = -1;
-        int before = -1, after = -1; // other turns
-    };
     // Blocks that wait for each other in a circle come earlier only together.
     struct Unit {
         std::vector<int> blocks;
@@ -168,6 +172,8 @@ private:
     void AddTakers(int block);
     void FindUnits();
 
+    void Enter(int turn, int person, Time begin);
+    void Leave(int turn);
     void Join(int before, int after);
     void Take(const Taker& taker, double amount);
     void Ask(const Item& item);

@@ -16,7 +16,10 @@ bool contains(const List& list, const Value& value) {
 } // namespace
 
 PlanRepair::PlanRepair(const ProjectPlan& plan, std::function<bool()> stops)
-    : plan_(plan), stops_(std::move(stops)), schedule_(plan) {
+    : plan_(plan),
+      stops_(std::move(stops)),
+      schedule_(plan),
+      handover_(schedule_, [this](int item) { return IsOut(item) ? 0 : CostOf(item); }) {
     constexpr int moods = 1021;
     constexpr double most = 0.3;
     for (int i = 0; i < moods; ++i) moods_.push_back(1 + most * Below(1000) / 1000);
@@ -85,10 +88,11 @@ void PlanRepair::Weigh(int item) {
     prices_.push_back(schedule_.IsFixed(item) ? impossible : firstPrice);
 }
 
-// True: the item can stay where it was.
+// True: the item can stay where it was, or as near as its own times let it.
 bool PlanRepair::Follow(int item, Time start) {
     best_.cost = impossible;
-    if (start <= schedule_.Latest(ItemAt(item).first)) Try(item, start);
+    const Range widest = WidestRange(ItemAt(item));
+    Try(item, std::max(widest.first, std::min(start, widest.last)));
     if (best_.cost > 0) return false;
     schedule_.Put(best_);
     if (schedule_.Settle()) return true;
@@ -105,7 +109,7 @@ PlanRepair::Schedule PlanRepair::Result() const {
         for (int turn = item.firstTurn; const PartialSchedule::Use& use : item.uses)
             for (int i = 0; i < use.count; ++i, ++turn) {
                 const std::vector<int>& group = schedule_.Group(use);
-                const auto person = std::find(group.begin(), group.end(), schedule_.PersonOf(turn));
+                const auto person = std::find(group.begin(), group.end(), schedule_.Turns()[turn].person);
                 if (use.firstChoice >= 0) schedule.choices[use.firstChoice + i] = int(person - group.begin()) + 1;
             }
     return schedule;
@@ -160,6 +164,7 @@ void PlanRepair::PlaceNext() {
     best_.cost = impossible;
     TryBetweenNeighbours(item);
     for (int left = CountOtherTries(item); left > 0 && best_.cost > 0; --left) Try(item, AnyStart(item));
+    if (best_.cost > 0 && HasLittleChoice(item)) LetHandOver(item);
     if (best_.cost > 0) ++prices_[item];
     if (best_.cost >= impossible || !MakeRoom()) Postpone(item);
     schedule_.SettleLate();
@@ -169,6 +174,7 @@ void PlanRepair::PlaceNext() {
 bool PlanRepair::MakeRoom() {
     constexpr int mostOut = 5;
     for (const int item : best_.out) Open(item);
+    schedule_.HandOver(best_.handed);
     schedule_.Put(best_);
     for (int out = 0; !schedule_.Settle(); ++out) {
         const bool onlySeemedToFit = out == 0 && best_.cost == 0;
@@ -230,6 +236,12 @@ int PlanRepair::CountOtherTries(int item) const {
     return HasLittleRoom(item) && plan_.blocks[ItemAt(item).first].knot < 0 ? few : 1;
 }
 
+// Of times, whatever its neighbours do.
+bool PlanRepair::HasLittleChoice(int item) const {
+    const Range widest = WidestRange(ItemAt(item));
+    return widest.last - widest.first < plan_.blocks[ItemAt(item).first].length;
+}
+
 bool PlanRepair::HasLittleRoom(int item) const { // between its neighbours
     return between_.last - between_.first < plan_.blocks[ItemAt(item).first].length;
 }
@@ -276,7 +288,7 @@ PlanRepair::Time PlanRepair::StartBeside(int person, Range range) {
 // Where least has to make room in the person's time: from the beginning on, or behind one of their turns.
 PlanRepair::Gap PlanRepair::FindGap(int person, Time length, Range range) {
     const std::vector<int>& line = schedule_.Line(person);
-    const auto costOf = [&](auto turn) { return CostOf(schedule_.ItemOf(*turn)); };
+    const auto costOf = [&](auto turn) { return CostOf(schedule_.Turns()[*turn].item); };
     auto first = std::lower_bound(line.begin(), line.end(), range.first,
                                   [this](int turn, Time time) { return schedule_.EarlyEnd(turn) <= time; });
     auto end = first; // of those who would have to go
@@ -301,6 +313,7 @@ void PlanRepair::Try(int number, Time start) {
     place_.start = start;
     place_.people.clear();
     place_.out.clear();
+    place_.handed.clear();
     passedOn_ = 0;
     const Time last = start + schedule_.Early(item.last) - schedule_.Early(item.first);
     if (item.first == item.last) {
@@ -372,7 +385,7 @@ void PlanRepair::ForEachRival(int person, Time begin, Time end, Do act) const {
     const std::vector<int>& line = schedule_.Line(person);
     auto next = std::lower_bound(line.begin(), line.end(), begin,
                                  [this](int turn, Time time) { return schedule_.EarlyEnd(turn) <= time; });
-    for (; next != line.end() && IsRival(*next, begin, end); ++next) act(schedule_.ItemOf(*next));
+    for (; next != line.end() && IsRival(*next, begin, end); ++next) act(schedule_.Turns()[*next].item);
 }
 
 void PlanRepair::ChoosePeople(const PartialSchedule::Use& use, Time begin, Time end) {
@@ -430,6 +443,37 @@ bool PlanRepair::IsChosen(int person, const PartialSchedule::Use& use) const {
             if (place_.people[next++] == person && !isApart) return true;
     }
     return false;
+}
+
+// At the best time so far, some hand over to others what keeps one person from it.
+void PlanRepair::LetHandOver(int number) {
+    const PartialSchedule::Item& item = ItemAt(number);
+    if (item.turns == 0 || item.first != item.last || best_.cost >= impossible) return;
+    if (best_.start < between_.first || best_.start > between_.last) return;
+    place_ = best_;
+    place_.cost = 0;
+    place_.out.clear();
+    const int asked = Below(item.turns);
+    const auto taskOf = [&](int nth) -> Handover::Task {
+        const PartialSchedule::Turn& turn = schedule_.Turns()[item.firstTurn + nth];
+        return {-1, turn.group, best_.start + turn.begin, best_.start + turn.end, impossible};
+    };
+    for (int i = 0; i < item.turns; ++i)
+        if (const Handover::Task task = taskOf(i); i != asked)
+            ForEachRival(best_.people[i], task.begin, task.end, [this](int rival) { Remove(rival); });
+    place_.people.erase(place_.people.begin() + asked);
+    if (!handover_.Share(taskOf(asked), place_.people, best_.cost - place_.cost)) return;
+    for (const Handover::Task& task : handover_.Tasks()) {
+        if (task.turn < 0)
+            place_.people.insert(place_.people.begin() + asked, task.person);
+        else if (task.person < 0)
+            Remove(schedule_.Turns()[task.turn].item);
+        else if (task.person != schedule_.Turns()[task.turn].person)
+            place_.handed.push_back({task.turn, task.person});
+    }
+    for (const int taker : item.takers) FreeStock(schedule_.Takers()[taker], place_.start);
+    std::erase_if(place_.handed, [this](const auto& turn) { return IsOut(schedule_.Turns()[turn.first].item); });
+    if (place_.cost < best_.cost) std::swap(place_, best_);
 }
 
 // ---- stocks

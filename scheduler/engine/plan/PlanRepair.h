@@ -1,7 +1,7 @@
 #pragma once
 
+#include "scheduler/engine/plan/Handover.h"
 #include "scheduler/engine/plan/ListSchedule.h"
-#include "scheduler/engine/plan/PartialSchedule.h"
 
 // Mends a schedule in which some blocks come too late, and leaves the rest as it is.
 //
@@ -17,17 +17,20 @@ public:
     using Schedule = ListSchedule::Schedule;
 
     PlanRepair(const ProjectPlan& plan, std::function<bool()> stops);
+    PlanRepair(const PlanRepair&) = delete;
 
-    bool Take(const Schedule& schedule, Time aim);         // so that it ends by then; false: it can't
-    bool GoOn(long work);                                  // true: all is in time
-    std::size_t Fewest() const { return fewest_; }         // items that were ever left to be placed
-    Schedule Result() const;                               // starts and choices
-    long Work() const { return work_ + schedule_.Work(); } // done so far, in units of some 10 nanoseconds
+    bool Take(const Schedule& schedule, Time aim); // so that it ends by then; false: it can't
+    bool GoOn(long work);                          // true: all is in time
+    std::size_t Fewest() const { return fewest_; } // items that were ever left to be placed
+    Schedule Result() const;                       // starts and choices
+    // Done so far, in units of some 10 nanoseconds.
+    long Work() const { return work_ + schedule_.Work() + handover_.Work(); }
 
 private:
     struct Place : PartialSchedule::Place {
         double cost;
-        std::vector<int> out; // items that make room
+        std::vector<int> out;                    // items that make room
+        std::vector<std::pair<int, int>> handed; // turns that others take: these people
     };
     struct Range {
         Time first, last;
@@ -45,6 +48,7 @@ private:
     const ProjectPlan& plan_;
     const std::function<bool()> stops_;
     PartialSchedule schedule_;
+    Handover handover_;
     std::vector<double> weights_, prices_; // of taking items out
     std::vector<double> moods_;            // factors for them
     std::vector<int> ranks_;               // of items: in which order they are placed
@@ -91,6 +95,7 @@ private:
     bool PassesOn();
     void BeginBy(int block, Time latest, int depth = 0);
     void WaitUntil(int block, Time earliest, int depth = 0);
+    bool HasLittleChoice(int item) const;
     bool HasLittleRoom(int item) const;
     Range AnyRange(int item);
     Range WidestRange(const PartialSchedule::Item& item) const {
@@ -107,6 +112,7 @@ private:
     void ChoosePeople(const PartialSchedule::Use& use, Time begin, Time end);
     void RatePeople(const PartialSchedule::Use& use, Time begin, Time end);
     bool IsChosen(int person, const PartialSchedule::Use& use) const;
+    void LetHandOver(int item);
     void FreeStock(const PartialSchedule::Taker& taker, Time start);
     const PartialSchedule::Taker* FindTaker(const PartialSchedule::Stock& stock, int supply);
 };

@@ -163,6 +163,22 @@ TEST(TightTimes, AppointmentsAreKeptAlsoWhereMinutesCount) {
     }
 }
 
+// Nothing can move: all depends on who does what, and people have to hand over to each other until it fits.
+TEST(TightTimes, AppointmentsOfOneMomentFindTheirPeople) {
+    for (unsigned seed = 0; seed < 5; ++seed) {
+        SCOPED_TRACE(seed);
+        TightTimes plan(seed, 150);
+        std::vector<int> agreed;
+        for (const auto& job : plan.jobs) {
+            agreed.push_back(job.start);
+            job.job->SetStartValue(job.start, job.start);
+        }
+        ASSERT_TRUE(plan.find(100'000'000));
+        plan.expectOrder();
+        for (std::size_t i = 0; i < agreed.size(); ++i) EXPECT_EQ(plan.jobs[i].start, agreed[i]);
+    }
+}
+
 // As food that has to be eaten fresh: what has begun must be done soon. Some is also promised for a date.
 TEST(TightTimes, PhasesMayLastOnlySoLong) {
     for (unsigned seed = 0; seed < 10; ++seed) {
