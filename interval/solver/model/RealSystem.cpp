@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <unordered_map>
 
 namespace interval {
 
@@ -24,7 +25,25 @@ Value lowInUnits(const Core& core, Side side) {
     return units > static_cast<double>(farthest) ? farthest : static_cast<Value>(units);
 }
 
-constexpr std::size_t most = 100; // rows: each question costs their square
+constexpr std::size_t most = 100, mostOnce = 1000; // rows: each question costs up to their square
+
+// A real variable that no other row has takes what its row leaves it: so the row says little about others. Without it,
+// another one may have such a variable.
+void dropDefinitions(const Core& core, std::vector<RealSystem::Row>& rows) {
+    std::unordered_map<Variable, int> uses;
+    for (const RealSystem::Row& row : rows)
+        for (const Summand& part : row.sum.parts) ++uses[part.variable];
+    const auto isOwn = [&](const Summand& part) {
+        return uses[part.variable] == 1 && core.kind(part.variable) == Kind::real;
+    };
+    const auto isDefinition = [&](const RealSystem::Row& row) {
+        if (std::none_of(row.sum.parts.begin(), row.sum.parts.end(), isOwn)) return false;
+        for (const Summand& part : row.sum.parts) --uses[part.variable];
+        return true;
+    };
+    int chain = 20; // of definitions by others, at most
+    while (std::erase_if(rows, isDefinition) > 0 && --chain > 0) continue;
+}
 
 // What always holds between whole numbers in these rows, then what holds for those that it brings in, and so on.
 void addWholeRows(const Core& core, std::vector<RealSystem::Row>& rows) {
@@ -44,7 +63,7 @@ void addWholeRows(const Core& core, std::vector<RealSystem::Row>& rows) {
     for (std::size_t before = 0; before != rows.size();) {
         before = rows.size();
         std::erase_if(others, [&](const Inequality& row) {
-            if (rows.size() == most || std::none_of(row.parts.begin(), row.parts.end(), isKnown)) return false;
+            if (rows.size() >= most || std::none_of(row.parts.begin(), row.parts.end(), isKnown)) return false;
             rows.push_back({{row.parts, -static_cast<Value>(row.limit)}, RealSum::Relation::atMost, noLiteral});
             learn(rows.back().sum);
             return true;
@@ -55,14 +74,15 @@ void addWholeRows(const Core& core, std::vector<RealSystem::Row>& rows) {
 } // namespace
 
 void RealSystem::post(Core& core, std::vector<Row> rows) {
-    if (rows.size() > most) return;
+    if (rows.size() > most) dropDefinitions(core, rows);
     std::vector<Side> watched;
     for (const Row& row : rows)
         if (row.condition.exists()) watched.push_back(row.condition.side);
-    if (!watched.empty()) core.post(std::unique_ptr<Statement>(new RealSystem(rows)), watched);
+    if (!watched.empty() && rows.size() <= most) core.post(std::unique_ptr<Statement>(new RealSystem(rows)), watched);
 
     // What always holds is asked once: so it may be more.
     std::erase_if(rows, [](const Row& row) { return row.condition.exists(); });
+    if (rows.size() > mostOnce) return;
     if (!rows.empty()) addWholeRows(core, rows);
     if (rows.size() > 1) core.post(std::unique_ptr<Statement>(new RealSystem(std::move(rows))), {});
 }

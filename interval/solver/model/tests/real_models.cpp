@@ -342,6 +342,14 @@ TEST_F(Reals, SumsThatCantHoldTogetherAreRefuted) {
     EXPECT_TRUE(isPossible("real x0, y, z; x0 <= 923.5221; y <= 969.5774; z >= 51.2672; 2.21 * y = 2142.766054;"
                            "2.19 * x0 + 1.36 * z <= 2092.236791; 2.99 * x0 >= 2761.331079;"));
 
+    std::string costs = "real x0, y; int n;"; // many, which have nothing to do with the others
+    for (int i = 0; i < 500; ++i) {
+        const std::string cost = "c" + std::to_string(i);
+        costs += "real " + cost + "; " + cost + " = 12.5 * n;";
+    }
+    EXPECT_FALSE(isPossible(costs + "x0 >= y + 1.0; y >= x0 + 1.0;"));
+    EXPECT_TRUE(isPossible(costs + "x0 >= y + 1.0; y >= x0 - 1.0;"));
+
     std::mt19937 random(1);
     const auto draw = [&](int low, int high) { return std::uniform_int_distribution<int>(low, high)(random); };
     for (int round = 0; round < 1000; ++round) {
