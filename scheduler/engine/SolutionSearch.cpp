@@ -92,18 +92,26 @@ void SolutionSearch::Prepare(const Snapshot& root, unsigned objective, bool prov
     run_.Begin(root, objective, proves, asked_);
 }
 
-// The optimum is known. Not quite fixed, and as a part of the model, it lets the solver find schedules as fast as at
-// first.
-void SolutionSearch::PrepareList(const Snapshot& root) {
-    if (!loose_.empty() || task_.objectives.empty()) return Prepare(root, Objective(), true);
-    values_.Use(root);
-    if (IsWhole()) {
-        const int optimum = values_.RangeOf(Objective()).high, least = values_.RangeOf(Objective(), all_).low;
-        values_.Limit(Objective(), std::max(optimum - 1, least), optimum);
+// The optima are known. Not quite fixed, they let the solver find schedules as fast as at first.
+void SolutionSearch::OpenGoals(std::size_t first) const {
+    for (std::size_t i = first; i < task_.objectives.size(); ++i) {
+        const unsigned goal = task_.objectives[i];
+        if (values_.KindOf(goal) == kind_real) continue;
+        const int optimum = values_.RangeOf(goal).high, least = values_.RangeOf(goal, all_).low;
+        values_.Limit(goal, std::max(optimum - 1, least), optimum);
     }
-    const Snapshot wide = values_.Take();
+}
+
+// A part of the model's values. False: stopped on the way.
+bool SolutionSearch::PrepareList(const Snapshot& model, const Snapshot& part) {
+    values_.Use(model);
+    OpenGoals(0);
     uir_unfold(task_.model, task_.environment);
-    Prepare(wide, Objective(), false);
+    if (!Settle()) return false;
+    values_.Use(part);
+    OpenGoals(objective_);
+    Prepare(values_.Take(), Objective(), task_.objectives.empty());
+    return run_.HasBegun();
 }
 
 // False: the plan is small enough to be listed as a whole.
@@ -115,24 +123,20 @@ bool SolutionSearch::ListFromNear(const Snapshot& solution) {
 
 // What is to be listed next. ssNone: nothing is left.
 SolutionState SolutionSearch::PrepareNext() {
-    if (listsByLength_)
+    if (listsByLength_) {
         Prepare(listed_, task_.length, false);
-    else if (!surroundings_)
-        PrepareList(listed_);
-    else {
-        if (!part_) part_ = surroundings_->Next(listed_);
-        if (!part_) {
-            surroundings_.reset();
-            return ssNone;
-        }
-        if (GivesRanges()) { // they go beyond the part: had the solver begun with that, each would end its search
-            values_.Use(root_);
-            if (!Settle()) return ssAborted;
-        }
-        Prepare(part_, Objective(), true);
-        if (run_.HasBegun()) part_.reset();
+        return run_.HasBegun() ? ssFound : ssAborted;
     }
-    return run_.HasBegun() ? ssFound : ssAborted;
+    if (!surroundings_) return PrepareList(listed_, listed_) ? ssFound : ssAborted;
+    if (!part_) part_ = surroundings_->Next(listed_);
+    if (!part_) {
+        surroundings_.reset();
+        return ssNone;
+    }
+    // Ranges go beyond the part: if that were all the solver knew, each would end its search.
+    if (!PrepareList(GivesRanges() ? root_ : part_, part_)) return ssAborted;
+    part_.reset();
+    return ssFound;
 }
 
 // Narrows the current values. False: stopped on the way.

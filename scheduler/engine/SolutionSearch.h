@@ -72,7 +72,8 @@ private:
 
     // The solver's runs.
     void Prepare(const Snapshot& root, unsigned objective, bool proves);
-    void PrepareList(const Snapshot& root);
+    void OpenGoals(std::size_t first) const;
+    bool PrepareList(const Snapshot& model, const Snapshot& part);
     bool ListFromNear(const Snapshot& solution);
     SolutionState PrepareNext();
     bool Settle();

@@ -8,6 +8,7 @@ namespace interval {
 namespace {
 constexpr long restartUnit = 100;
 constexpr std::size_t learntGrowth = 500;
+constexpr std::size_t mostGoals = 6; // who gives more bounds mostly has a schedule: the tree soon finds what is missing
 
 // 1 1 2 1 1 2 4 1 1 2 1 1 2 4 8 ...
 long luby(long i) {
@@ -33,11 +34,11 @@ Search::~Search() = default; // the core may be gone already
 Search::Answer Search::next(long work) {
     core.resume();
     if (finished) return Answer::none;
-    if (!core.enter(this)) descending = false;
-    if (!descending) returnTo(0);
+    if (!another && !core.enter(this)) descending = false;
+    if (!another && !descending) returnTo(0);
     workBefore = workDone();
     workEnd = work < unlimited - workBefore ? workBefore + work : unlimited;
-    const Answer answer = listing ? list() : optimise();
+    const Answer answer = another ? findAnother() : listing ? list() : optimise();
     if (answer == Answer::none) finished = true;
     if (answer == Answer::paused) return answer;
     descending = false;
@@ -53,7 +54,7 @@ Search::Answer Search::optimise() {
             if (!atRoot()) return bestOrNone();
             if (core.stopping()) return Answer::stopped;
             if (proven()) return bestOrNone();
-            if (!started) {
+            if (!started && (within.size() <= mostGoals || counts.restarts > 0)) {
                 if (objective >= 0 && options.learning)
                     local = makeLocalSearch(core, objective, within, hasGoal() ? best() : core.high(objective));
                 if (core.stopping()) return Answer::stopped;
@@ -124,6 +125,7 @@ Search::Answer Search::list() {
         if (!descending) {
             if (!atRoot()) return Answer::none;
             if (core.stopping()) return Answer::stopped;
+            if (local && local->proves() && core.work() - workAtLast > options.patience) return beginAnother();
             tidy();
             beginDescent();
         }
@@ -137,7 +139,34 @@ Search::Answer Search::list() {
     }
 }
 
+// The tree takes long for the next solution. The local search knows nothing of those that were excluded: a search that
+// begins anew has one that learns it.
+Search::Answer Search::beginAnother() {
+    Literals all = within;
+    all.push_back(whileListing);
+    SearchOptions any = options;
+    any.provesOptimum = false;
+    another = std::make_unique<Search>(core, objective, asked, std::move(all), any);
+    another->lookBelow(target + 1);
+    return findAnother();
+}
+
+Search::Answer Search::findAnother() {
+    const long before = another->counts.localWork;
+    const Answer answer = another->next(workEnd == unlimited ? unlimited : workEnd - workDone());
+    counts.localWork += another->counts.localWork - before;
+    if (answer == Answer::paused || answer == Answer::stopped) return answer;
+    if (answer == Answer::solution) {
+        ++counts.solutions;
+        bestLow = another->low();
+        bestHigh = another->high();
+    }
+    another.reset();
+    return answer;
+}
+
 void Search::excludeLast() {
+    workAtLast = core.work();
     Literals other;
     if (whileListing.exists())
         other.push_back(~whileListing);

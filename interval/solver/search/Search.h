@@ -83,6 +83,8 @@ private:
     std::size_t longestTrail = std::size_t{64} << 20; // bytes
     Values offered;
     Literal whileListing = noLiteral;
+    long workAtLast = 0;             // solution that was listed
+    std::unique_ptr<Search> another; // that looks for the next one; mostly none
     bool treeBegun = false;          // the statements make their variables for the tree search
     std::size_t readyStatements = 0; // those that did; it begins when all are
     std::size_t learntLimit = 4000;
@@ -99,6 +101,8 @@ private:
     Answer list();
     Answer bestOrNone();
     void excludeLast();
+    Answer beginAnother();
+    Answer findAnother();
     long workDone() const { return core.work() + counts.localWork; }
     bool workIsDone() const { return workDone() >= workEnd; }
     bool treeReady() const { return treeBegun && readyStatements == core.statements().size(); }

@@ -9,6 +9,7 @@ struct SearchOptions {
     bool learning = true;
     bool provesOptimum = true; // false: the first solution will do
     double accuracy = 1e-4;    // width at which a real is exact
+    long patience = 3'000'000; // work of the tree for the next solution, before schedules are looked for again
     Variable firstResult = -1; // variables from this one on follow from those before; -1: none
     std::size_t learntBytes = std::size_t{256} << 20;
 };

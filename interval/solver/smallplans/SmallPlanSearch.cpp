@@ -23,7 +23,9 @@ struct Reached {
 };
 
 std::vector<Reached> reachedGoals(Core& core, const Literals& within) {
+    constexpr std::size_t mostBounds = 6; // of a few goals; more belong to a part of the plan
     std::vector<Reached> goals;
+    if (within.size() > mostBounds) return goals;
     for (const Literal l : within) {
         const Variable x = variableOf(l.side);
         const auto isKnown = [x](const Reached& other) { return other.goal == x; };
@@ -54,8 +56,7 @@ Costs costsOf(Core& core, Variable objective, const Literals& within, Value best
 
 std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objective, const Literals& within, Value best,
                                                    SmallPlan::Extent extent) {
-    constexpr std::size_t mostBounds = 6; // of a few goals; who gives more looks for one schedule only
-    if (within.size() > mostBounds || core.kind(objective) == Kind::real) return nullptr;
+    if (core.kind(objective) == Kind::real) return nullptr;
     std::unique_ptr<LocalSearch> search;
     if (core.assume(within) && core.propagate() && core.low(objective) <= best) {
         Costs costs = costsOf(core, objective, within, best);

@@ -4,7 +4,9 @@
 #include "interval/solver/statements/tasks.h"
 #include <array>
 #include <gtest/gtest.h>
+#include <numeric>
 #include <random>
+#include <set>
 
 using namespace interval;
 
@@ -533,6 +535,56 @@ TEST(Costs, AreNotSoughtRoundALongCircle) {
     core.addPrecedence(term(first), 2, term(circle[0]));
     Search search(core, objective, {first, second});
     EXPECT_NE(search.next(100'000), Search::Answer::solution);
+}
+
+// Each task waits for one of two people. As a later start always costs more, in each of the best schedules all begin,
+// in some order, as soon as they can.
+TEST(Costs, ListAllSchedulesThatAreAsGood) {
+    struct Task {
+        Value duration, weight;
+    };
+    constexpr int count = 9;
+    constexpr std::array<Task, count> tasks{{{8, 4}, {3, 2}, {5, 3}, {6, 2}, {6, 3}, {9, 4}, {5, 3}, {7, 3}, {4, 2}}};
+    using Starts = std::vector<Value>;
+    std::set<Starts> expected, found;
+    Value least = valueLimit;
+    std::array<int, count> order;
+    std::iota(order.begin(), order.end(), 0);
+    do {
+        std::array<Value, 2> free{};
+        Starts starts(count);
+        Value sum = 0;
+        for (const int task : order) {
+            Value& first = *std::min_element(free.begin(), free.end());
+            starts[task] = first;
+            sum += tasks[task].weight * first;
+            first += tasks[task].duration;
+        }
+        if (sum < least) expected.clear();
+        least = std::min(least, sum);
+        if (sum == least) expected.insert(starts);
+    } while (std::next_permutation(order.begin(), order.end()));
+
+    Core core;
+    std::vector<Variable> asked;
+    std::vector<interval::Task> posted;
+    const Variable cost = core.newVariable(0, 10'000);
+    std::vector<Summand> sum{{-1, cost}};
+    for (const auto& [duration, weight] : tasks) {
+        asked.push_back(core.newVariable(0, 200));
+        posted.push_back(
+            {term(asked.back()), term(asked.back()) + duration, core.constant(duration), noLiteral, core.constant(1)});
+        sum.push_back({weight, asked.back()});
+    }
+    postCapacity(core, posted, core.constant(2));
+    core.addSum(sum, 0);
+    Search search(core, cost, asked, {}, {.patience = 0});
+    while (search.next() == Search::Answer::solution) {
+        Starts starts;
+        for (const Variable start : asked) starts.push_back(search.low()[start]);
+        ASSERT_TRUE(found.insert(starts).second) << "it came twice";
+    }
+    EXPECT_EQ(found, expected);
 }
 
 } // namespace
