@@ -43,9 +43,8 @@ gp_Ax2 GetFacePlaneAxes(const TopoDS_Face& face); // right-handed, with the plan
 gp_Pnt PointOnFace(const gp_Pnt2d& point, const TopoDS_Face& face);
 gp_Pnt2d GetVertexPoint(const TopoDS_Shape& vertex, const gp_Pln& plane);
 
-// Reading edges
-// -------------------------------------------------------------------------------------------------------- The curve of
-// an edge in the plane, and the part of it that the edge covers.
+// Reading edges -------------------------------------------------------------------------------------------------------
+// The curve of an edge in the plane, and the part of it that the edge covers.
 struct EdgeCurve {
     Handle(Geom2d_Curve) curve;
     double first = 0;
