@@ -201,6 +201,7 @@ int OCDPKSolver::UpdateEdge(DPKHandle object, const EdgeCurve& old, const EdgeCu
             return 0;
         }
         DPKObjectModified(context_, object);
+        hasNewValues_ = true;
         moved_.insert(object);
         return 1;
     }
@@ -395,6 +396,7 @@ int OCDPKSolver::Solve() {
         return 1;
     }
     int result = DPKApplyChanges(context_);
+    if (result == DPK_OK) hasNewValues_ = false;
     NoteMoved();
     if (result == DPK_OK && OrderRadii()) {
         result = DPKApplyChanges(context_);
@@ -424,7 +426,7 @@ bool OCDPKSolver::OrderRadii() {
 }
 
 // Only what is solved can be dragged.
-bool OCDPKSolver::SolvePending() { return DPKGetStatus(context_) || Solve(); }
+bool OCDPKSolver::SolvePending() { return (DPKGetStatus(context_) && !hasNewValues_) || Solve(); }
 
 int OCDPKSolver::MoveObjects(int count, const DPKHandle* objects, double dx, double dy) {
     if (!SolvePending()) return 0;
@@ -448,6 +450,7 @@ gp_Pnt2d OCDPKSolver::Place(DPKHandle object) const {
 // The whole value is set even when the last solve left constraints broken, which the answer then tells.
 int OCDPKSolver::SetParams(DPKHandle object, uint32_t index, std::initializer_list<double> values) {
     const uint32_t state = DPKGetStatus(context_);
+    hasNewValues_ = true;
     int result = DPK_OK;
     for (const double value : values) {
         const int set = DPKModifyObjectParamValue(context_, object, index++, value);

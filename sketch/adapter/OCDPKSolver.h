@@ -254,6 +254,7 @@ private:
     gp_Pln plane_;
     DPKContext context_;
     AdapterStatus status_ = AdapterStatus::Solved;
+    bool hasNewValues_ = false; // since the last solve
     DPKAbortCallback abortCallback_ = nullptr;
     void* abortData_ = nullptr;
 

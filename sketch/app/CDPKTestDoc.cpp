@@ -1,4 +1,4 @@
-// Files, undo and what everybody is told.
+// Files and scripts, and what everybody is told.
 
 #include "sketch/app/CDPKTestDoc.h"
 
@@ -219,71 +219,6 @@ void CDPKTestDoc::DeleteContents() {
     sketch_ = {};
     DPKTestApp::Get()->Close(data_);
     data_.Nullify();
-}
-
-// Undo ---------------------------------------------------------------------------------------------------------------
-
-void CDPKTestDoc::NewCommand() {
-    solving_.OnNewCommand();
-    data_->NewCommand();
-}
-bool CDPKTestDoc::HasOpenCommand() const { return data_->HasOpenCommand(); }
-
-// States are counted, and Undo counts back: a change after it would get the number of the one that was saved.
-void CDPKTestDoc::CommitCommand() {
-    constexpr int never = -1;
-    const int before = data_->GetData()->Time();
-    data_->CommitCommand();
-    const int now = data_->GetData()->Time();
-    if (before < now && now <= data_->GetSavedTime()) data_->SetSavedTime(never);
-    solving_.OnCommit();
-    ShowReady();
-}
-
-void CDPKTestDoc::AbortCommand() {
-    StartAnew([this] { data_->AbortCommand(); });
-    SetModified(data_->IsChanged());
-}
-
-// Views drop everything while the labels still hold what they show. A living solver takes the sketch over without
-// solving: a solve would change it, and end Redo. The next edit or drag solves inside its own command.
-void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
-    ClearSelection();
-    Notify(HintSketchClosing);
-    change();
-    index_.reset();
-    solving_.OnReturn();
-    Notify(HintSketchOpened);
-    ShowReady();
-    if (IsIncremental()) solving_.StartIncremental();
-}
-
-bool CDPKTestDoc::CanUndo() const {
-    return !IsBusy() && !IsRecording() && (IsCreating() || data_->GetAvailableUndos() > 0);
-}
-bool CDPKTestDoc::CanRedo() const { return !IsBusy() && !IsRecording() && data_->GetAvailableRedos() > 0; }
-
-void CDPKTestDoc::Undo() {
-    if (!CanUndo()) return;
-    if (IsCreating()) return StopTools(); // what is half drawn goes first, and alone
-    StopTools();
-    const bool hadEndedIncremental = solving_.HasJustEndedIncremental();
-    StartAnew([this] { data_->Undo(); });
-    if (hadEndedIncremental) {
-        solving_.ResumeIncremental();
-        ShowReady();
-    }
-    SetModified(data_->IsChanged());
-}
-
-void CDPKTestDoc::Redo() {
-    if (!CanRedo()) return;
-    StopTools();
-    StartAnew([this] {
-        data_->Redo();
-        if (solving_.HasJustEndedIncremental()) solving_.LeaveIncremental();
-    });
-    SetModified(data_->IsChanged());
 }
 
 // Script -------------------------------------------------------------------------------------------------------------

@@ -31,6 +31,7 @@
 #include <vector>
 
 class ScriptRecorder;
+class TDF_Delta;
 
 // Somebody beside the views who follows the selection.
 class SelectionListener {
@@ -213,7 +214,8 @@ private:
     void Notify(HintCode code, const About&... about) {
         UpdateAllViews(nullptr, SketchHint(code, about...));
     }
-    // Lets all who follow the sketch know: views, script and a living solver. Of a removal, before the attributes go.
+    // Lets all who follow the sketch know: views, script and a living solver. Of a removal best before the attributes
+    // go.
     enum class Change { Added, Removed, Valued };
     void Tell(Change change, const TDF_Label& label);
     void ShowPrompt(int text);
@@ -222,6 +224,8 @@ private:
     bool RepairSketch();
     bool RepairArc(const TDF_Label& object);
     void StartAnew(const std::function<void()>& change);
+    // The same for Undo and Redo of a command, of which only what it touched is told.
+    void Return(const TDF_Delta& command, const std::function<void()>& apply);
 
     void FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
                         const std::vector<ConstraintArgument>& arguments);

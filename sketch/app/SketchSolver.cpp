@@ -131,6 +131,23 @@ bool SketchSolver::UpdateObject(const TDF_Label& object, const TopoDS_Shape& sha
     return changed;
 }
 
+void SketchSolver::TakeAnew(const TDF_Label& object, bool hasOtherParts) {
+    if (const TopoDS_Shape shape = GetLabelShape(object); !shape.IsNull()) {
+        for (const TDF_Label& part : CollectChildLabels(object))
+            if (HandleOf(part))
+                adapter_->UpdateObject(HandleOf(part), GetLabelShape(part));
+            else
+                TransferLabel(part);
+        adapter_->UpdateObject(HandleOf(object), shape);
+        if (hasOtherParts && IsSplineEdge(shape, face_)) TieSpline(object);
+    } else if (!GetLabelConstraint(object).IsNull() && hasOtherParts) {
+        RemoveLabel(object);
+        TransferLabel(object);
+    } else if (GetLabelReal(object)) {
+        TransferValue(object);
+    }
+}
+
 // With its centre there, and as large as before.
 static bool IsMovedWhole(const TopoDS_Shape& old, const TopoDS_Shape& shape, const gp_Pnt2d& place,
                          const TopoDS_Face& face) {

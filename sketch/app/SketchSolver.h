@@ -29,11 +29,13 @@ public:
     const TopoDS_Shape* FindShape(const TDF_Label& label) const { return adapter_->FindShape(HandleOf(label)); }
 
     void TransferLabel(const TDF_Label& label);
-    // Before the label's attributes are forgotten.
+    // Before the label's attributes are forgotten, or afterwards each of its parts, too. A member only before.
     void RemoveLabel(const TDF_Label& label);
     void TransferValue(const TDF_Label& constraint);
     // The object was edited, with `withParts` also the vertices that have labels below it. False: nothing differs.
     bool UpdateObject(const TDF_Label& object, const TopoDS_Shape& shape, bool withParts);
+    // The object has another shape, value or other parts, and is to be solved with the next edit.
+    void TakeAnew(const TDF_Label& object, bool hasOtherParts);
     // What is tied to the point, circle or ellipse follows, as in a drag. If it can't get there whole, all goes back.
     enum class Brought { WasThere, There, Back };
     Brought Bring(const TDF_Label& object, const gp_Pnt2d& place);

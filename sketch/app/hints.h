@@ -12,7 +12,7 @@ class CDPKTestDraggingShape;
 enum HintCode : int {
     HintAdded = 1,            // label: show it
     HintChanged = 2,          // label: show it anew
-    HintRemoved = 3,          // label: drop it; its attributes are still there
+    HintRemoved = 3,          // label: drop it; unless undone, it still has its attributes
     HintArgumentsChanged = 4, // label of a constraint: show it anew
     HintRedraw = 5,           // everything is up to date: draw
     HintSketchOpened = 6,     // show the whole sketch
@@ -29,6 +29,7 @@ enum HintCode : int {
     HintFaulty = 21,            // label of a constraint: surplus, in conflict, or what a solve fails at
     HintHolds = 22,             // label of a constraint
     HintFilled = 23,            // an empty sketch got a whole drawing: bring it into sight
+    HintInOrder = 24,           // what came back may be older than what it lies over
 };
 
 struct SketchHint : desktop::Hint {

@@ -23,13 +23,6 @@ Handle(Attribute) Find(const TDF_Label& label) {
     return attribute;
 }
 
-std::vector<int> TagPath(TDF_Label label) {
-    std::vector<int> tags;
-    for (; !label.IsRoot(); label = label.Father()) tags.push_back(label.Tag());
-    std::reverse(tags.begin(), tags.end());
-    return tags;
-}
-
 } // namespace
 
 Handle(TNaming_NamedShape) GetNamedShape(const TDF_Label& label) { return Find<TNaming_NamedShape>(label); }
@@ -104,6 +97,18 @@ std::vector<TDF_Label> CollectChildLabels(const TDF_Label& label) {
     return children;
 }
 
+bool ComesBefore(TDF_Label a, TDF_Label b) {
+    const int depthOfA = a.Depth(), depthOfB = b.Depth();
+    while (a.Depth() > depthOfB) a = a.Father();
+    while (b.Depth() > depthOfA) b = b.Father();
+    if (a == b) return depthOfA < depthOfB;
+    while (a.Father() != b.Father()) {
+        a = a.Father();
+        b = b.Father();
+    }
+    return a.Tag() < b.Tag();
+}
+
 bool HasAttributedChildren(const TDF_Label& label) { return !label.IsNull() && !CollectChildLabels(label).empty(); }
 
 std::vector<TDF_Label> FindLabelsOfShape(const TDF_Label& parent, const TopoDS_Shape& shape) {
@@ -114,8 +119,7 @@ std::vector<TDF_Label> FindLabelsOfShape(const TDF_Label& parent, const TopoDS_S
         const bool holdsItNow = label != parent && label.IsDescendant(parent) && GetLabelShape(label).IsSame(shape);
         if (holdsItNow && std::find(labels.begin(), labels.end(), label) == labels.end()) labels.push_back(label);
     }
-    std::sort(labels.begin(), labels.end(),
-              [](const TDF_Label& a, const TDF_Label& b) { return TagPath(a) < TagPath(b); });
+    std::ranges::sort(labels, ComesBefore);
     return labels;
 }
 

@@ -39,6 +39,8 @@ void BuildGenerated(const TDF_Label& label, const TopoDS_Shape& shape);
 
 // The direct children that hold anything, in the order of their tags.
 std::vector<TDF_Label> CollectChildLabels(const TDF_Label& label);
+// In the order of their tags, parts behind what they belong to.
+bool ComesBefore(TDF_Label a, TDF_Label b);
 bool HasAttributedChildren(const TDF_Label& label);
 // Everything below the label, at any depth, that holds this shape now, in the order of the tags. Vertices count as the
 // same from either side, since a document doesn't keep their sides apart.

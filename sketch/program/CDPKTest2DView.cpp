@@ -250,6 +250,9 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
     case HintFilled:
         FitEverything();
         break;
+    case HintInOrder:
+        context_->PutInOrder();
+        break;
     case HintFaulty:
         context_->SetLabelColor(hint.label, Red);
         break;

@@ -73,6 +73,10 @@ void CDPKTestSession2DInteractiveContext::UnpresentSketch() {
     RemoveAll();
 }
 
+void CDPKTestSession2DInteractiveContext::PutInOrder() {
+    Sort([this](const CDPKTestAISShape& a, const CDPKTestAISShape& b) { return ComesBefore(LabelOf(a), LabelOf(b)); });
+}
+
 int CDPKTestSession2DInteractiveContext::ColorOfSet(const TDF_Label& member) const {
     const TDF_Label membership = document_.FindMembership(member);
     const int number = membership.IsNull() ? 0 : GetLabelInteger(membership.Father()).value_or(0);

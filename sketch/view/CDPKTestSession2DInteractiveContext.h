@@ -30,6 +30,8 @@ public:
     void Hide(const TDF_Label& label);
     void PresentSketch();
     void UnpresentSketch();
+    // What is older lies beneath.
+    void PutInOrder();
     CDPKTestAISShape* FindLabel(const TDF_Label& label) const; // null: nothing is shown for it
     TDF_Label LabelOf(const CDPKTestAISShape& object) const;
     // The one under the pointer.

@@ -8,12 +8,28 @@
 #include <utility>
 
 const std::vector<std::unique_ptr<CDPKTestAISShape>>& ISession2D_InteractiveContext::GetDisplayed() const {
-    if (std::exchange(hasGaps_, false)) {
-        std::erase(displayed_, nullptr);
-        for (std::size_t i = 0; i < displayed_.size(); ++i) displayed_[i]->place_ = i;
-    }
+    if (hasGaps_) CloseGaps();
     if (rowsAreFor_ != mapping.PixelsPerUnit()) PutTextsInRows();
     return displayed_;
+}
+
+void ISession2D_InteractiveContext::CloseGaps() const {
+    std::erase(displayed_, nullptr);
+    for (std::size_t i = 0; i < displayed_.size(); ++i) displayed_[i]->place_ = i;
+    hasGaps_ = false;
+}
+
+// Most of it is in order, but for what came last.
+void ISession2D_InteractiveContext::Sort(const Order& isBeneath) {
+    if (hasGaps_) CloseGaps();
+    const auto comesFirst = [&](const auto& a, const auto& b) { return isBeneath(*a, *b); };
+    const auto unsorted = std::ranges::is_sorted_until(displayed_, comesFirst);
+    if (unsorted == displayed_.end()) return;
+    std::sort(unsorted, displayed_.end(), comesFirst);
+    std::inplace_merge(displayed_.begin(), unsorted, displayed_.end(), comesFirst);
+    CloseGaps();
+    rowsAreFor_ = 0;
+    ++revision_;
 }
 
 namespace {

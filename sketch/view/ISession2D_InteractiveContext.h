@@ -7,6 +7,7 @@
 #include "sketch/view/CDPKTestAISShape.h"
 #include "sketch/view/Picker.h"
 
+#include <functional>
 #include <memory>
 #include <unordered_set>
 #include <vector>
@@ -53,6 +54,8 @@ public:
 
 protected:
     void Detect(std::vector<CDPKTestAISShape*> found);
+    using Order = std::function<bool(const CDPKTestAISShape&, const CDPKTestAISShape&)>;
+    void Sort(const Order& isBeneath);
     void NoteChange(const CDPKTestAISShape& object) { revision_ += !object.isOnTop_; }
     enum class Among { All, NotSelected, Shapes };
     CDPKTestAISShape* Find(const gp_XY& pixel, Among among) const;
@@ -61,6 +64,7 @@ protected:
 
 private:
     void Forget(CDPKTestAISShape& object);
+    void CloseGaps() const;
     void PutTextsInRows() const;
 
     mutable std::vector<std::unique_ptr<CDPKTestAISShape>> displayed_;

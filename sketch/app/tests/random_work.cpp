@@ -69,9 +69,14 @@ protected:
             if (const TDF_Label label = Any(); !label.IsNull()) document->SelectLabel(label);
     }
 
-    // A solver that lives on has everything where the sketch has it.
+    // A solver that lives on has what a new one would have, and everything where the sketch has it.
     void ExpectSolverInStep() const {
         if (!document->IsIncremental()) return;
+        std::atomic<bool> stop = false;
+        const SketchSolver anew(document->GetSketchLabel(), Face(*document), stop);
+        DPK_SolverEx &living = document->GetSolver()->GetAdapter(), &fresh = anew.GetAdapter();
+        ASSERT_EQ(living.GetGeometryCount(), fresh.GetGeometryCount());
+        ASSERT_EQ(living.GetConstraintCount(), fresh.GetConstraintCount());
         for (const TDF_Label& label : Shapes(true)) {
             const TopoDS_Shape shape = GetLabelShape(label);
             const TopoDS_Shape* solved = document->GetSolver()->FindShape(label);

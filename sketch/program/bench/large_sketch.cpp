@@ -74,10 +74,25 @@ void SelectAllAndClear(benchmark::State& state) {
     }
 }
 
+// Of one moved end, up to the new picture.
+void UndoAndRedo(benchmark::State& state) {
+    auto& sketch = static_cast<CDPKTestDoc&>(*View().GetDocument());
+    if (sketch.IsIncremental() != bool(state.range(0))) sketch.SetIncremental(state.range(0));
+    const TDF_Label end = CollectChildLabels(CollectChildLabels(sketch.GetSketchLabel())[5050]).back();
+    sketch.EditVertex(end, sketch.GetLabelPoint2d(end).XY() + gp_XY(0.5, 0.5), GetLabelName(end));
+    for (auto _ : state) {
+        sketch.Undo();
+        benchmark::DoNotOptimize(desktop::Application::Get().GetMainFrame()->grab());
+        sketch.Redo();
+        benchmark::DoNotOptimize(desktop::Application::Get().GetMainFrame()->grab());
+    }
+}
+
 BENCHMARK(RepaintAfterZoom)->Unit(benchmark::kMillisecond);
 BENCHMARK(Hover)->Unit(benchmark::kMillisecond);
 BENCHMARK(Pick)->Unit(benchmark::kMillisecond);
 BENCHMARK(SelectAllAndClear)->Unit(benchmark::kMillisecond);
+BENCHMARK(UndoAndRedo)->ArgName("incremental")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

@@ -5,13 +5,42 @@
 
 #include <QMenu>
 #include <QTimer>
+#include <TCollection_AsciiString.hxx>
 #include <TDF_ChildIterator.hxx>
+#include <TDF_Tool.hxx>
 
 #include <random>
 
 namespace {
 
-class RandomEvents : public ProgramTest {};
+class RandomEvents : public ProgramTest {
+protected:
+    // Every label's drawing, by its colour and place.
+    static QStringList Shown() {
+        QStringList shown;
+        for (const auto& object : View().GetContext().GetDisplayed()) {
+            TCollection_AsciiString entry;
+            TDF_Tool::Entry(View().GetContext().LabelOf(*object), entry);
+            const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
+            const Bounds& place = box.GetBounds();
+            shown << QStringLiteral("%1 %2 %3 %4 %5 %6")
+                         .arg(entry.ToCString())
+                         .arg(box.color)
+                         .arg(place.low.X())
+                         .arg(place.low.Y())
+                         .arg(place.high.X())
+                         .arg(place.high.Y());
+        }
+        shown.sort();
+        return shown;
+    }
+    static void ExpectAllShown() {
+        const QStringList shown = Shown();
+        View().GetContext().UnpresentSketch();
+        View().GetContext().PresentSketch();
+        ASSERT_EQ(shown, Shown());
+    }
+};
 
 constexpr int commands[] = {CreatePoint,
                             CreateSegment,
@@ -79,9 +108,13 @@ TEST_F(RandomEvents, NothingBreaks) {
                                                          : Qt::ControlModifier;
         switch (any(8)) {
         case 0:
-        case 1:
-            Do(commands[any(std::size(commands))]);
+        case 1: {
+            const int command = commands[any(std::size(commands))];
+            Do(command);
+            if ((command == desktop::EditUndo || command == desktop::EditRedo) && !Sketch().HasTools())
+                ExpectAllShown();
             break;
+        }
         case 2:
         case 3:
         case 4:
@@ -125,11 +158,7 @@ TEST_F(RandomEvents, NothingBreaks) {
         EXPECT_FALSE(text.contains("taken back") || text.contains("can't be drawn")) << text.toStdString();
     for (TDF_ChildIterator each(Sketch().GetSketchLabel(), true); each.More(); each.Next())
         DescribeWhole(Sketch(), each.Value());
-    // What is shown is what there is.
-    const std::size_t shown = View().GetContext().GetDisplayed().size();
-    View().GetContext().UnpresentSketch();
-    View().GetContext().PresentSketch();
-    EXPECT_EQ(View().GetContext().GetDisplayed().size(), shown);
+    ExpectAllShown();
 }
 
 } // namespace
