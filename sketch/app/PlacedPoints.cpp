@@ -96,13 +96,17 @@ void PlacedPoints::TakeAlong(SketchSolver& solver, ScriptRecorder* script) {
 // After it -----------------------------------------------------------------------------------------------------------
 
 PlacedPoints::Places PlacedPoints::Bring(SketchSolver& solver) const {
-    constexpr int mostFailures = 20; // in a large sketch each takes a while
-    int failures = 0;
-    Places brought;
+    using Brought = SketchSolver::Brought;
+    constexpr int mostOutOfReach = 20; // in a large sketch each takes a while
+    int outOfReach = 0;
+    Places brought, there;
     for (const auto& placed : places_) {
-        const SketchSolver::Brought result = solver.Bring(placed.first, placed.second);
-        if (result == SketchSolver::Brought::There) brought.push_back(placed);
-        if (result == SketchSolver::Brought::Back && ++failures == mostFailures) break;
+        const Brought result = solver.Bring(placed, there);
+        if (result == Brought::There || result == Brought::Nearer) brought.push_back(placed);
+        if (result == Brought::There || result == Brought::WasThere)
+            there.push_back(placed);
+        else if (++outOfReach == mostOutOfReach)
+            break;
     }
     return brought;
 }

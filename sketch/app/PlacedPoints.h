@@ -1,6 +1,6 @@
 #pragma once
-// Points and centres that the user has put somewhere since the last solve: they shall be there after the next one, and
-// what is tied to them follows.
+// Points and centres that the user has put somewhere since the last solve: they shall be there after the next one, or
+// as near as their constraints let them, and what is tied to them follows.
 //
 // Before the solve, points that have to meet a placed one are taken along: a gap would draw the rest of the sketch
 // along. Constraints may move placed points all the same, so the solver drags them back afterwards.
@@ -8,14 +8,13 @@
 #include "sketch/app/SketchSolver.h"
 
 #include <map>
-#include <utility>
 
 class CDPKTestDoc;
 class ScriptRecorder;
 
 class PlacedPoints {
 public:
-    using Places = std::vector<std::pair<TDF_Label, gp_Pnt2d>>;
+    using Places = SketchSolver::Places;
 
     explicit PlacedPoints(const CDPKTestDoc& document) : document_(document) {}
 

@@ -148,10 +148,8 @@ void SketchSolver::TakeAnew(const TDF_Label& object, bool hasOtherParts) {
     }
 }
 
-// With its centre there, and as large as before.
-static bool IsMovedWhole(const TopoDS_Shape& old, const TopoDS_Shape& shape, const gp_Pnt2d& place,
-                         const TopoDS_Face& face) {
-    if (FindCentre(shape, face)->Distance(place) > samePlace) return false;
+// It was moved, not changed in size.
+static bool IsAsLarge(const TopoDS_Shape& old, const TopoDS_Shape& shape, const TopoDS_Face& face) {
     if (shape.ShapeType() == TopAbs_VERTEX) return true;
     const auto size = [&](const TopoDS_Shape& edge) {
         return gp_Vec2d(*FindCentre(edge, face), GetEdgeCurve(edge, face).curve->Value(1));
@@ -159,17 +157,26 @@ static bool IsMovedWhole(const TopoDS_Shape& old, const TopoDS_Shape& shape, con
     return (size(shape) - size(old)).Magnitude() <= samePlace;
 }
 
-SketchSolver::Brought SketchSolver::Bring(const TDF_Label& object, const gp_Pnt2d& place) {
-    const DPKHandle handle = HandleOf(object);
-    const TopoDS_Shape* shape = adapter_->FindShape(handle);
-    if (!shape) return Brought::WasThere;
-    const TopoDS_Shape old = *shape;
-    const gp_Pnt2d before = *FindCentre(old, face_);
-    if (before.Distance(place) <= samePlace) return Brought::WasThere;
+SketchSolver::Brought SketchSolver::Bring(const Place& wanted, const Places& kept) {
+    const auto distanceOf = [this](const Place& each) {
+        const TopoDS_Shape* shape = FindShape(each.first);
+        return shape ? FindCentre(*shape, face_)->Distance(each.second) : 0;
+    };
+    const auto isThere = [&](const Place& each) { return distanceOf(each) <= samePlace; };
+    if (isThere(wanted)) return Brought::WasThere;
+
+    const double distance = distanceOf(wanted);
+    const TopoDS_Shape old = *FindShape(wanted.first);
+    const auto moveTo = [&](const gp_Pnt2d& place) {
+        adapter_->MovePointTo(HandleOf(wanted.first), place.X(), place.Y());
+    };
     adapter_->MoveObjects(0, nullptr, 0, 0); // lets go of what was dragged before
-    adapter_->MovePointTo(handle, place.X(), place.Y());
-    if (IsMovedWhole(old, *adapter_->FindShape(handle), place, face_)) return Brought::There;
-    adapter_->MovePointTo(handle, before.X(), before.Y());
+    moveTo(wanted.second);
+    if (IsAsLarge(old, *FindShape(wanted.first), face_)) {
+        if (isThere(wanted)) return Brought::There;
+        if (distanceOf(wanted) < distance - samePlace && std::ranges::all_of(kept, isThere)) return Brought::Nearer;
+    }
+    moveTo(*FindCentre(old, face_));
     return Brought::Back;
 }
 

@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 struct AdapterDeleter {
@@ -36,9 +37,12 @@ public:
     bool UpdateObject(const TDF_Label& object, const TopoDS_Shape& shape, bool withParts);
     // The object has another shape, value or other parts, and is to be solved with the next edit.
     void TakeAnew(const TDF_Label& object, bool hasOtherParts);
-    // What is tied to the point, circle or ellipse follows, as in a drag. If it can't get there whole, all goes back.
-    enum class Brought { WasThere, There, Back };
-    Brought Bring(const TDF_Label& object, const gp_Pnt2d& place);
+    // What is tied to the point, circle or ellipse follows, as in a drag. If it can't get there, it goes as near as it
+    // can while those that are kept stay in their places. If that changes its size or leads no nearer, all goes back.
+    using Place = std::pair<TDF_Label, gp_Pnt2d>;
+    using Places = std::vector<Place>;
+    enum class Brought { WasThere, There, Nearer, Back };
+    Brought Bring(const Place& wanted, const Places& kept);
     // Ties a spline anew to the points that its label has now.
     void TieSpline(const TDF_Label& spline);
 

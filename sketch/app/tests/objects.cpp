@@ -339,6 +339,9 @@ TEST_F(Objects, ACornerStaysWhereItIsPutAndTheRestFollows) {
             document->EditVertex(Part(sides[0], 1), {30, 0}, "corner");
             document->Calculate();
             EXPECT_NEAR(At(Part(sides[0], 0)).Distance(At(Part(sides[0], 1))), 14, 1e-6);
+            document->EditVertex(Part(sides[1], 1), {20, 9}, "corner");
+            document->Calculate();
+            EXPECT_LT(At(Part(sides[1], 1)).Distance({14, 9}), 1e-3) << "as near as it can";
             EXPECT_TRUE(boxes->said.empty());
         }
 }
