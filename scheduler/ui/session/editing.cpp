@@ -6,6 +6,7 @@
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/session/exchangeCalendar.h"
 
+#include <algorithm>
 #include <type_traits>
 
 namespace editing {
@@ -28,6 +29,22 @@ private:
     T& copy_;
 };
 
+// To the last digit: values compare only as many as are shown.
+bool isSame(const TIValue& a, const TIValue& b) {
+    const bool isReal = a.getType() == TIValue::ttReal || a.getType() == TIValue::ttIReal;
+    return a == b && (!isReal || (a.asIReal().lo == b.asIReal().lo && a.asIReal().hi == b.asIReal().hi));
+}
+bool isSame(const IQXSlot& a, const IQXSlot& b) { return isSame(a.getValue(), b.getValue()); }
+bool isSame(const IQXArg& a, const IQXArg& b) {
+    return a.getObject() == b.getObject() && isSame(a.getValue(), b.getValue());
+}
+
+// The slots or arguments of an object and of its copy: who only looks changes nothing.
+template <class Container>
+bool areSame(const Container& own, const Container& edited) {
+    return std::ranges::equal(own, edited, [](const auto& a, const auto& b) { return isSame(a, b); });
+}
+
 // Shows a copy, which the object takes over on OK. Read-only dialogs need none.
 template <class T, class Edit>
 bool editCopy(T& object, bool readOnly, Edit edit) {
@@ -49,7 +66,10 @@ bool editStatementArgs(QXUISession& session, IQXStatement& statement, bool copy,
         session.openConstraintText(statement, readOnly);
         return true;
     }
-    if (copy) return editCopy(statement, readOnly, edit);
+    if (copy)
+        return editCopy(statement, readOnly, [&](IQXStatement& edited) {
+            return edit(edited) && !areSame(statement.getArgs(), edited.getArgs());
+        });
     const TQXAutoUpdate update(statement);
     return edit(statement);
 }
@@ -252,23 +272,12 @@ void addDiscreteUsage(QXUISession& session, IQXJob* job, IQXDiscrete* discrete) 
 
 // Editing -----------------------------------------------------------------------------------------------------------
 
-// To the last digit: values compare only as many as are shown.
-static bool isSame(const TIValue& a, const TIValue& b) {
-    const bool isReal = a.getType() == TIValue::ttReal || a.getType() == TIValue::ttIReal;
-    return a == b && (!isReal || (a.asIReal().lo == b.asIReal().lo && a.asIReal().hi == b.asIReal().hi));
-}
-
-// Who only looks changes nothing.
 template <class T>
 static void editStruct(QXUISession& session, T& object, IQXSolution* solution, int focusSlot) {
-    const auto isChanged = [&](const T& edited) {
-        for (int i = 0; i < object.getSlots().getCount(); ++i)
-            if (!isSame(object.getSlots().getAt(i)->getValue(), edited.getSlots().getAt(i)->getValue())) return true;
-        return object.getName() != edited.getName();
-    };
     const bool readOnly = session.isSearching() || solution;
     editCopy(object, readOnly, [&](T& edited) {
-        return runStructProperties(edited, session, solution, focusSlot, readOnly) && isChanged(edited);
+        return runStructProperties(edited, session, solution, focusSlot, readOnly) &&
+               (object.getName() != edited.getName() || !areSame(object.getSlots(), edited.getSlots()));
     });
 }
 

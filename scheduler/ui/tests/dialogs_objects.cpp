@@ -306,6 +306,9 @@ TEST_F(Dialogs, UsagesSayWhoUsesWhat) {
 
 // What the commands of the program do around the dialogs.
 TEST_F(Dialogs, CommandsUndoWhatIsCancelled) {
+    IQXStatement& order = *project->addStatement(idJobOrderCC);
+    order.getArgs().getAt(firstJobArg)->setObject(saw);
+    order.getArgs().getAt(secondJobArg)->setObject(polish);
     const std::string before = dump();
     const auto cancelled = [](const std::function<void()>& run, const char* keys) {
         withDialog(run, [&](QDialog&) { press(keys); });
@@ -320,7 +323,8 @@ TEST_F(Dialogs, CommandsUndoWhatIsCancelled) {
     EXPECT_EQ(dump(), before);
 
     session->SetModified(false);
-    cancelled([&] { editing::editProperties(*session, saw); }, "\r");
+    for (IQXObject* object : {static_cast<IQXObject*>(saw), static_cast<IQXObject*>(&order)})
+        cancelled([&] { editing::editProperties(*session, object); }, "\r");
     EXPECT_FALSE(session->IsModified()) << "who only looks isn't asked to save";
     cancelled([&] { editing::editProperties(*session, saw); }, "Cut\t\t\t8\t7\r"); // refused
     EXPECT_EQ(dump(), before);
