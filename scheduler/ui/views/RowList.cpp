@@ -195,6 +195,28 @@ void RowList::follow(const ModelHint& hint) {
     if (changesNestedRows(hint)) stale_ = nestedStale_ = true;
 }
 
+// A top row with those below it, without what is gone.
+void RowList::takeOver(std::span<Record> rows) {
+    QXUIViewsObject& top = *rows_.emplace_back(std::move(rows.front()));
+    const std::size_t count = rows_.size();
+    if (top.open && nestedStale_)
+        listAnew(*top.object, rows.subspan(1));
+    else
+        for (Record& row : rows.subspan(1))
+            if (row->object) rows_.push_back(std::move(row));
+    if (rows_.size() == count) top.open = false;
+}
+
+// What was below the object before keeps its record.
+void RowList::listAnew(IQXObject& object, std::span<Record> before) {
+    std::map<std::pair<IQXObject*, IQXObject*>, Record*> known;
+    for (Record& row : before) known.insert({{row->object, row->context}, &row});
+    for (Record& row : makeNested(object)) {
+        const auto same = known.extract({row->object, row->context});
+        rows_.push_back(std::move(same ? *same.mapped() : row));
+    }
+}
+
 void RowList::refresh() {
     if (!stale_) return;
     stale_ = false;
@@ -204,26 +226,10 @@ void RowList::refresh() {
     std::vector<QXUIViewsObject*> order;
     for (const Record& record : old) order.push_back(record.get());
 
-    for (std::size_t i = 0, end = 0; i < old.size(); i = end) {
-        end = i + 1;
-        while (end < old.size() && old[end]->level > 0) ++end;
-        if (!old[i]->object) continue;
-        QXUIViewsObject& top = *rows_.emplace_back(std::move(old[i]));
-
-        std::vector<Record*> nested;
-        for (std::size_t j = i + 1; j < end; ++j)
-            if (old[j]->object) nested.push_back(&old[j]);
-        const std::size_t first = rows_.size();
-        if (top.open && nestedStale_) {
-            std::map<std::pair<IQXObject*, IQXObject*>, Record*> known;
-            for (Record* record : nested) known.insert({{(*record)->object, (*record)->context}, record});
-            for (Record& record : makeNested(*top.object)) {
-                const auto same = known.extract({record->object, record->context});
-                rows_.push_back(std::move(same ? *same.mapped() : record));
-            }
-        } else
-            for (Record* record : nested) rows_.push_back(std::move(*record));
-        if (rows_.size() == first) top.open = false;
+    for (std::size_t first = 0, next = 0; first < old.size(); first = next) {
+        next = first + 1;
+        while (next < old.size() && old[next]->level > 0) ++next;
+        if (old[first]->object) takeOver({&old[first], next - first});
     }
     nestedStale_ = false;
 

@@ -11,6 +11,7 @@
 #include "scheduler/ui/views/QXUIViewsObject.h"
 
 #include <memory>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -52,6 +53,8 @@ private:
     void add(IQXObject& object, int kind);
     void remember(QXUIViewsObject& record);
     void exchange(const IQXObject* old, IQXObject* now);
+    void takeOver(std::span<Record> rows);
+    void listAnew(IQXObject& object, std::span<Record> before);
 
     PaneKind kind_ = JobsRow;
     IQXProject* project_ = nullptr;
