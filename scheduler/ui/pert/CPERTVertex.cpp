@@ -163,56 +163,62 @@ void CPERTJob::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
 }
 
 void CPERTJob::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget*) {
-    const auto& [palette, font, captionFont] = chart_.getLook();
+    const QPalette& palette = chart_.getLook().palette;
     const QRect box(0, 0, size_.width() - shadow, size_.height() - shadow);
-    const QColor frame = frameColour(palette), text = palette.color(QPalette::Text);
-
     QColor dark = Qt::black;
     dark.setAlpha(60);
     painter->fillRect(QRect(box.right() + 1, shadow, shadow, box.height()), dark);
     painter->fillRect(QRect(shadow, box.bottom() + 1, box.width() - shadow, shadow), dark);
     painter->fillRect(box, palette.base());
 
-    const QRect caption(0, 0, box.width(), captionHeight_);
-    const QColor captionColour = palette.color(QPalette::Highlight);
-    painter->fillRect(caption, hasFocus() ? focused(captionColour) : captionColour);
-    objectImage(isMain_ ? ikProject : ikJob).paint(painter, 4, (captionHeight_ - 16) / 2, 16, 16);
-    painter->setFont(captionFont);
-    painter->setPen(palette.color(QPalette::HighlightedText));
-    const QRect title = caption.adjusted(23, 0, hasNested_ ? -buttonSize - 8 : -4, 0);
-    painter->drawText(title, Qt::AlignCenter | Qt::TextSingleLine,
-                      QFontMetrics(captionFont).elidedText(name_, Qt::ElideRight, title.width()));
-    if (hasNested_) {
-        const QRect button = getButton();
-        const QPoint middle = button.center();
-        painter->setBrush(Qt::NoBrush);
-        painter->drawRect(button.adjusted(0, 0, -1, -1));
-        painter->drawLine(middle.x() - 3, middle.y(), middle.x() + 3, middle.y());
-        if (!nestedShown) painter->drawLine(middle.x(), middle.y() - 3, middle.x(), middle.y() + 3);
-    }
-
-    painter->setFont(font);
-    const QFontMetrics metrics(font);
-    const int split = std::min(nameWidth_, box.width() * 2 / 3);
-    int top = captionHeight_;
-    for (const Row& row : rows_) {
-        const auto write = [&](int left, int right, const QString& shown) {
-            const QRect cell(left, top, right - left, rowHeight_);
-            painter->drawText(cell, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
-                              metrics.elidedText(shown, Qt::ElideRight, cell.width()));
-        };
-        painter->setPen(text);
-        write(4, split - 2, row.name);
-        write(split + 4, box.right() - 2, row.value);
-        painter->setPen(frame);
-        painter->drawLine(0, top, box.right(), top);
-        top += rowHeight_;
-    }
-    painter->drawLine(split, captionHeight_, split, box.bottom());
-    painter->setPen(hasFocus() ? text : frame);
+    paintCaption(*painter, box.width());
+    paintValues(*painter, box.adjusted(0, captionHeight_, 0, 0));
+    painter->setPen(hasFocus() ? palette.color(QPalette::Text) : frameColour(palette));
     painter->setBrush(Qt::NoBrush);
     painter->drawRect(box.adjusted(0, 0, -1, -1));
     paintLinks(*painter, option->exposedRect);
+}
+
+void CPERTJob::paintCaption(QPainter& painter, int width) const {
+    const auto& [palette, font, captionFont] = chart_.getLook();
+    const QRect caption(0, 0, width, captionHeight_);
+    const QColor colour = palette.color(QPalette::Highlight);
+    painter.fillRect(caption, hasFocus() ? focused(colour) : colour);
+    objectImage(isMain_ ? ikProject : ikJob).paint(&painter, 4, (captionHeight_ - 16) / 2, 16, 16);
+    painter.setFont(captionFont);
+    painter.setPen(palette.color(QPalette::HighlightedText));
+    const QRect title = caption.adjusted(23, 0, hasNested_ ? -buttonSize - 8 : -4, 0);
+    painter.drawText(title, Qt::AlignCenter | Qt::TextSingleLine,
+                     QFontMetrics(captionFont).elidedText(name_, Qt::ElideRight, title.width()));
+    if (!hasNested_) return;
+    const QRect button = getButton();
+    const QPoint middle = button.center();
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(button.adjusted(0, 0, -1, -1));
+    painter.drawLine(middle.x() - 3, middle.y(), middle.x() + 3, middle.y());
+    if (!nestedShown) painter.drawLine(middle.x(), middle.y() - 3, middle.x(), middle.y() + 3);
+}
+
+void CPERTJob::paintValues(QPainter& painter, const QRect& place) const {
+    const auto& [palette, font, captionFont] = chart_.getLook();
+    const QFontMetrics metrics(font);
+    const int split = std::min(nameWidth_, place.width() * 2 / 3);
+    painter.setFont(font);
+    int top = place.top();
+    for (const Row& row : rows_) {
+        const auto write = [&](int left, int right, const QString& shown) {
+            const QRect cell(left, top, right - left, rowHeight_);
+            painter.drawText(cell, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
+                             metrics.elidedText(shown, Qt::ElideRight, cell.width()));
+        };
+        painter.setPen(palette.color(QPalette::Text));
+        write(4, split - 2, row.name);
+        write(split + 4, place.right() - 2, row.value);
+        painter.setPen(frameColour(palette));
+        painter.drawLine(0, top, place.right(), top);
+        top += rowHeight_;
+    }
+    painter.drawLine(split, place.top(), split, place.bottom());
 }
 
 // Junctions ----------------------------------------------------------------------------------------------------------

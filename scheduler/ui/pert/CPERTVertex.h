@@ -89,6 +89,8 @@ private:
         bool operator==(const Row&) const = default;
     };
     QRect getButton() const;
+    void paintCaption(QPainter& painter, int width) const;
+    void paintValues(QPainter& painter, const QRect& place) const;
 
     QString name_;
     std::vector<Row> rows_;
