@@ -131,47 +131,51 @@ QString DateForm::write(const QDateTime& moment) const {
     return withPlainDigits(locale.toString(moment, pattern_));
 }
 
+// A month may be named; other words, as a weekday, say nothing, but not in a number: "1O:30" is a slip.
+std::optional<DateForm::Typed> DateForm::take(const QString& text) const {
+    const auto touchesDigit = [&](const Piece& piece) {
+        return (piece.start > 0 && text[piece.start - 1].isDigit()) ||
+               (piece.end < text.size() && text[piece.end].isDigit());
+    };
+    Typed typed;
+    for (const Piece& piece : piecesOf(text)) {
+        const QString word = text.mid(piece.start, piece.end - piece.start);
+        if (word[0].isDigit())
+            typed.numbers << word;
+        else if (const int named = monthOf(word))
+            typed.month = named;
+        else if (touchesDigit(piece) && !isUsualBesideNumbers(word) && !pattern_.contains(word))
+            return {};
+    }
+    return typed.numbers.isEmpty() ? std::nullopt : std::optional(typed);
+}
+
 // The parts that the numbers stand for: those of the form, or with the year first when only that has four digits.
-std::vector<Part> DateForm::orderOf(const QStringList& numbers, bool isMonthNamed) const {
+std::vector<Part> DateForm::orderOf(const Typed& typed) const {
     std::vector<Part> order = parts_;
-    std::erase_if(order, [&](Part part) { return isFixed(part) || (part == Part::Month && isMonthNamed); });
-    if (numbers[0].size() == 4 && shows(Part::Year) && order.front() != Part::Year) {
+    std::erase_if(order, [&](Part part) { return isFixed(part) || (part == Part::Month && typed.month > 0); });
+    if (typed.numbers[0].size() == 4 && shows(Part::Year) && order.front() != Part::Year) {
         const auto times = std::stable_partition(order.begin(), order.end(), isOfDate);
         std::sort(order.begin(), times, std::greater<>()); // year, month, day
     }
     return order;
 }
 
-// A month may be named; other words, as a weekday, say nothing, but not in a number: "1O:30" is a slip.
-std::optional<QDateTime> DateForm::read(const QString& typed, const QDate& other, const TimeOfDay& timeOn) const {
-    const QString text = withPlainDigits(typed);
-    const auto touchesDigit = [&](const Piece& piece) {
-        return (piece.start > 0 && text[piece.start - 1].isDigit()) ||
-               (piece.end < text.size() && text[piece.end].isDigit());
-    };
-    QStringList numbers;
-    int month = 0;
-    for (const Piece& piece : piecesOf(text)) {
-        const QString word = text.mid(piece.start, piece.end - piece.start);
-        if (word[0].isDigit())
-            numbers << word;
-        else if (const int named = monthOf(word))
-            month = named;
-        else if (touchesDigit(piece) && !isUsualBesideNumbers(word) && !pattern_.contains(word))
-            return {};
-    }
-    if (numbers.isEmpty()) return {};
-    const std::vector<Part> order = orderOf(numbers, month > 0);
-    const std::size_t count = std::size_t(numbers.size());
+std::optional<QDateTime> DateForm::read(const QString& text, const QDate& other, const TimeOfDay& timeOn) const {
+    const QString plain = withPlainDigits(text);
+    const std::optional<Typed> typed = take(plain);
+    if (!typed) return {};
+    const std::vector<Part> order = orderOf(*typed);
+    const std::size_t count = std::size_t(typed->numbers.size());
     if (count > order.size() || (count < order.size() && isOfDate(order[count]))) return {};
 
     std::array<int, std::size_t(Part::Zeros) + 1> values{};
     const auto value = [&](Part part) -> int& { return values[std::size_t(part)]; };
     value(Part::Year) = other.year();
-    value(Part::Month) = month ? month : other.month();
+    value(Part::Month) = typed->month ? typed->month : other.month();
     value(Part::Day) = other.day();
     for (std::size_t i = 0; i < count; ++i) {
-        const QString& number = numbers[qsizetype(i)];
+        const QString& number = typed->numbers[qsizetype(i)];
         const bool isShortYear = order[i] == Part::Year && number.size() == 2;
         if (order[i] == Part::Year && number.size() != 4 && !isShortYear) return {};
         value(order[i]) = number.toInt() + (isShortYear ? 2000 : 0);
@@ -180,6 +184,6 @@ std::optional<QDateTime> DateForm::read(const QString& typed, const QDate& other
     if (!date.isValid() || value(Part::Zeros) != 0) return {};
     const bool isTimeTold = !isOfDate(order[count - 1]);
     const QTime time =
-        isTimeTold ? QTime(hourOf(value(Part::Hour), text), value(Part::Minute), value(Part::Second)) : timeOn(date);
+        isTimeTold ? QTime(hourOf(value(Part::Hour), plain), value(Part::Minute), value(Part::Second)) : timeOn(date);
     return time.isValid() ? std::optional(QDateTime(date, time, Qt::UTC)) : std::nullopt;
 }

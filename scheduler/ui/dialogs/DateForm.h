@@ -36,10 +36,16 @@ public:
     std::optional<QDateTime> read(const QString& text, const QDate& other, const TimeOfDay& timeOn = midnight) const;
 
 private:
+    struct Typed {
+        QStringList numbers;
+        int month = 0; // if it is named
+    };
+
     void findParts();
     bool hasNames() const;
     bool readsItsOwnTexts() const;
-    std::vector<Part> orderOf(const QStringList& numbers, bool isMonthNamed) const;
+    std::optional<Typed> take(const QString& text) const;
+    std::vector<Part> orderOf(const Typed& typed) const;
 
     QString pattern_;
     std::vector<Part> parts_;
