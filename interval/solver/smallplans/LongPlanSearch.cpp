@@ -6,11 +6,16 @@
 namespace interval {
 
 LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached, Literals within)
-    : plan(std::move(all)), objective(objective), reached(reached), within(std::move(within)), prices(plan) {}
+    : plan(std::move(all)), objective(objective), reached(reached), within(std::move(within)), prices(plan) {
+    if (SoloWork::suits(plan)) solo.emplace(plan);
+}
 
 bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
+    if (lowest >= best) return false;
     Found cheapest{plan.costOf(best + reached), {}, {}};
-    if (areTuned) {
+    if (solo) {
+        goThrough(core, cheapest, work);
+    } else if (areTuned) {
         tuneForTree(core, cheapest, work);
     } else {
         areTuned = tune(core, cheapest, work);
@@ -22,14 +27,26 @@ bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std
     return true;
 }
 
+void LongPlanSearch::goThrough(Core& core, Found& best, long& work) {
+    const long before = work;
+    const bool isOver = solo->run(core, best.cost, work);
+    left -= before - work;
+    lowest = plan.objectiveOf(solo->leastCost()) - reached;
+    if (solo->cost < best.cost && isNew(solo->starts)) best = {solo->cost, solo->starts, solo->ways};
+    if (isOver || left <= 0) solo.reset();
+}
+
+bool LongPlanSearch::isNew(const std::vector<int>& starts) const {
+    return std::find(offered.begin(), offered.end(), starts) == offered.end();
+}
+
 // False: the work is done before the prices are.
 bool LongPlanSearch::tune(Core& core, Found& best, long& work) {
     constexpr long workOfSchedule = 500;
     while (work > 0 && !core.stopped()) {
         std::optional<GreedySchedule> schedule = GreedySchedule::make(plan, prices);
         work -= workOfSchedule;
-        if (schedule && schedule->cost < best.cost &&
-            std::find(offered.begin(), offered.end(), schedule->starts) == offered.end())
+        if (schedule && schedule->cost < best.cost && isNew(schedule->starts))
             best = {schedule->cost, std::move(schedule->starts), std::move(schedule->ways)};
         if (!prices.improve(static_cast<double>(best.cost), work)) return true;
     }
@@ -57,7 +74,8 @@ void LongPlanSearch::tuneForTree(Core& core, Found& best, long& work) {
 void LongPlanSearch::tellTree(Core& core) {
     constexpr double roundings = 0.1; // at most, of costs up to 2^40
     prices.takeBest();
-    lowest = plan.objectiveOf(0) - reached + static_cast<Value>(std::ceil(prices.least() - roundings));
+    const Value least = static_cast<Value>(std::ceil(prices.least() - roundings));
+    lowest = std::max(lowest, plan.objectiveOf(least) - reached);
     if (!inTree) inTree = &PriceBound::post(core, plan, objective, reached, within);
     inTree->setPrices(prices);
     if (areTuned) inTree->waitForPlace(depth);

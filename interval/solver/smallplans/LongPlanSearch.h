@@ -1,12 +1,15 @@
 #pragma once
 #include "interval/solver/search/LocalSearch.h"
 #include "interval/solver/smallplans/PriceBound.h"
+#include "interval/solver/smallplans/SoloSchedules.h"
 
 // Solves small plans whose times have no steps in common, like durations of 3,671 seconds.
 //
-// Better and better prices of time give better and better schedules, and a bound that holds anywhere in the tree search
-// (PriceBound). That one proves: mostly the best schedule is known by then, and few decisions are left open. Where the
-// tree still goes on, prices of their own are made for places that it has come to: a few decisions change much.
+// Where nobody needs help, it goes through all schedules itself. For the others, and where the model refuses what was
+// found so, better and better prices of time give better and better schedules, and a bound that holds anywhere in the
+// tree search (PriceBound). That one proves: mostly the best schedule is known by then, and few decisions are left
+// open. Where the tree still goes on, prices of their own are made for places that it has come to: a few decisions
+// change much.
 namespace interval {
 
 class LongPlanSearch final : public LocalSearch {
@@ -17,12 +20,15 @@ public:
     Value bound() const override { return lowest; }
     bool improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) override;
     void learn(const std::vector<Value>&) override {}
+    bool wantsTree() const override { return !solo; }
 
 private:
     const SmallPlan plan;
     const Variable objective;
     const Value reached;
     const Literals within;
+    std::optional<SoloSchedules> solo; // while it goes through them
+    long left = 50'000'000;            // work for that
     LongPlanPrices prices;
     bool areTuned = false;        // the prices, for the whole plan
     PriceBound* inTree = nullptr; // the core's
@@ -34,6 +40,8 @@ private:
         Value cost; // all that counts is cheaper
         std::vector<int> starts, ways;
     };
+    bool isNew(const std::vector<int>& starts) const;
+    void goThrough(Core& core, Found& best, long& work);
     bool tune(Core& core, Found& best, long& work);
     void tuneForTree(Core& core, Found& best, long& work);
     void tellTree(Core& core);

@@ -6,11 +6,43 @@
 
 using namespace interval;
 
-// Small plans whose durations are to the second, so that no steps of time suit them all. Everybody wants to be early:
-// then some best schedule places one task after the other, each as soon as its person is free and what it waits for is
-// over. All these are tried.
+// Small plans for two people whose times have no steps in common, or too many of them.
 namespace {
 
+constexpr Value people = 2;
+
+struct Job {
+    Value duration, due, weight, firstPerson, lastPerson;
+    int waitsFor = -1;
+    Value earlyWeight = 0; // a finish before the due date costs, too
+};
+
+// How much the late and early finishes cost at least.
+Value leastCost(const std::vector<Job>& jobs, Value end) {
+    Core core;
+    std::vector<Variable> starts;
+    std::vector<PoolUse> uses;
+    const Variable objective = core.newVariable(0, valueLimit);
+    std::vector<Summand> sum{{-1, objective}};
+    for (const Job& job : jobs) {
+        const Term start = term(starts.emplace_back(core.newVariable(0, end))), finish = start + job.duration;
+        const Variable person = core.newVariable(job.firstPerson, job.lastPerson);
+        uses.push_back({{start, finish, core.constant(job.duration), noLiteral, core.constant(1)}, term(person), 0});
+        if (job.waitsFor >= 0) core.addPrecedence(uses[job.waitsFor].task.finish, 0, start);
+        const Variable late = core.newVariable(0, end), early = core.newVariable(0, end);
+        core.addPrecedence(finish, -job.due, term(late));
+        core.addPrecedence(-finish, job.due, term(early));
+        sum.push_back({job.weight, late});
+        if (job.earlyWeight > 0) sum.push_back({job.earlyWeight, early});
+    }
+    postPools(core, {{0, 1}}, uses);
+    core.addSum(sum, 0);
+    Search search(core, objective, starts);
+    return search.next() == Search::Answer::solution ? search.low()[objective] : -1;
+}
+
+// Everybody wants to be early: then some best schedule places one job after the other, each as soon as its person is
+// free and what it waits for is over. All these are tried.
 class LatenessInSeconds {
 public:
     explicit LatenessInSeconds(unsigned seed) : random(seed) {
@@ -19,63 +51,35 @@ public:
             return std::uniform_int_distribution<Value>(low, high)(random);
         };
         for (Value i = pick(7, 8); i > 0; --i) {
-            Task task{pick(hour, 8 * hour), pick(0, 12 * hour), pick(1, 5), 1, people};
-            if (pick(0, 3) == 0) task.firstPerson = task.lastPerson = pick(1, people);
-            if (!tasks.empty() && pick(0, 2) == 0) task.waitsFor = static_cast<int>(pick(0, size() - 1));
-            tasks.push_back(task);
+            Job job{pick(hour, 8 * hour), pick(0, 12 * hour), pick(1, 5), 1, people};
+            if (pick(0, 3) == 0) job.firstPerson = job.lastPerson = pick(1, people);
+            if (!jobs.empty() && pick(0, 2) == 0) job.waitsFor = static_cast<int>(pick(0, size() - 1));
+            jobs.push_back(job);
         }
-        finishes.resize(tasks.size());
+        finishes.resize(jobs.size());
         place(0, 0);
     }
 
+    std::vector<Job> jobs;
     Value least = valueLimit;
 
-    Value solve() const {
-        constexpr Value end = 1'000'000;
-        Core core;
-        std::vector<Variable> starts;
-        std::vector<PoolUse> uses;
-        const Variable objective = core.newVariable(0, valueLimit);
-        std::vector<Summand> sum{{-1, objective}};
-        for (const Task& task : tasks) {
-            const Term start = term(starts.emplace_back(core.newVariable(0, end))), finish = start + task.duration;
-            const Variable person = core.newVariable(task.firstPerson, task.lastPerson);
-            uses.push_back(
-                {{start, finish, core.constant(task.duration), noLiteral, core.constant(1)}, term(person), 0});
-            if (task.waitsFor >= 0) core.addPrecedence(uses[task.waitsFor].task.finish, 0, start);
-            const Variable late = core.newVariable(0, end);
-            core.addPrecedence(finish, -task.due, term(late));
-            sum.push_back({task.weight, late});
-        }
-        postPools(core, {{0, 1}}, uses);
-        core.addSum(sum, 0);
-        Search search(core, objective, starts);
-        return search.next() == Search::Answer::solution ? search.low()[objective] : -1;
-    }
-
 private:
-    static constexpr Value people = 2;
-    struct Task {
-        Value duration, due, weight, firstPerson, lastPerson;
-        int waitsFor = -1;
-    };
     std::mt19937 random;
-    std::vector<Task> tasks;
     std::vector<Value> finishes; // 0: not placed
     Value freeFrom[people + 1] = {};
 
-    int size() const { return static_cast<int>(tasks.size()); }
+    int size() const { return static_cast<int>(jobs.size()); }
     void place(int placed, Value cost) {
         if (cost >= least) return;
         if (placed == size()) least = cost;
         for (int i = 0; i < size(); ++i) {
-            const Task& task = tasks[i];
-            if (finishes[i] > 0 || (task.waitsFor >= 0 && finishes[task.waitsFor] == 0)) continue;
-            for (Value person = task.firstPerson; person <= task.lastPerson; ++person) {
+            const Job& job = jobs[i];
+            if (finishes[i] > 0 || (job.waitsFor >= 0 && finishes[job.waitsFor] == 0)) continue;
+            for (Value person = job.firstPerson; person <= job.lastPerson; ++person) {
                 const Value before = freeFrom[person];
-                const Value start = std::max(before, task.waitsFor >= 0 ? finishes[task.waitsFor] : 0);
-                freeFrom[person] = finishes[i] = start + task.duration;
-                place(placed + 1, cost + task.weight * std::max<Value>(finishes[i] - task.due, 0));
+                const Value start = std::max(before, job.waitsFor >= 0 ? finishes[job.waitsFor] : 0);
+                freeFrom[person] = finishes[i] = start + job.duration;
+                place(placed + 1, cost + job.weight * std::max<Value>(finishes[i] - job.due, 0));
                 freeFrom[person] = before;
                 finishes[i] = 0;
             }
@@ -86,7 +90,32 @@ private:
 TEST(LongPlans, HaveTheLeastLateness) {
     for (unsigned seed = 1; seed <= 100; ++seed) {
         const LatenessInSeconds plan(seed);
-        EXPECT_EQ(plan.solve(), plan.least) << "seed " << seed;
+        EXPECT_EQ(leastCost(plan.jobs, 1'000'000), plan.least) << "seed " << seed;
+    }
+}
+
+// In hours, the same plan has few steps; and a job that is due a second later than on the hour, but costs nothing until
+// then, makes them seconds.
+TEST(LongPlans, CostAsMuchAsInSteps) {
+    constexpr Value hour = 3600, end = 200;
+    for (unsigned seed = 1; seed <= 200; ++seed) {
+        std::mt19937 random(seed);
+        const auto pick = [&](Value low, Value high) {
+            return std::uniform_int_distribution<Value>(low, high)(random);
+        };
+        std::vector<Job> inHours;
+        for (int i = 0; i < 8; ++i) {
+            inHours.push_back({pick(1, 8), pick(4, 20), pick(1, 5), 1, people, -1, pick(0, 5)});
+            if (i > 0 && pick(0, 2) > 0) inHours.back().waitsFor = static_cast<int>(pick(0, i - 1));
+        }
+        std::vector<Job> inSeconds = inHours;
+        for (Job& job : inSeconds) {
+            job.duration *= hour;
+            job.due *= hour;
+        }
+        inHours.push_back({1, end / 2, 1, 1, people});
+        inSeconds.push_back({hour, end / 2 * hour + 1, 1, 1, people});
+        EXPECT_EQ(leastCost(inSeconds, end * hour), leastCost(inHours, end) * hour) << "seed " << seed;
     }
 }
 

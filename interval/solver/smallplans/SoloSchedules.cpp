@@ -1,0 +1,196 @@
+#include "interval/solver/smallplans/SoloSchedules.h"
+#include "interval/solver/smallplans/CheapestTimes.h"
+#include <cmath>
+
+namespace interval {
+
+SoloSchedules::SoloSchedules(const SmallPlan& plan) : plan(plan), solo(plan) {
+    open.push_back({plan.windows, std::vector<double>(plan.orders.size()), 0});
+}
+
+bool SoloSchedules::run(Core& core, Value below, long& work) {
+    limit = std::min(limit, below);
+    while (!open.empty()) {
+        if (work <= 0 || core.stopped()) return false;
+        Part part = std::move(open.back());
+        open.pop_back();
+        explore(std::move(part), core, work);
+    }
+    return true;
+}
+
+Value SoloSchedules::leastCost() const {
+    Value least = limit * SoloWork::fractions;
+    for (const Part& part : open) least = std::min(least, part.least);
+    return ceilOf(least, SoloWork::fractions);
+}
+
+void SoloSchedules::explore(Part part, Core& core, long& work) {
+    constexpr int mostTries = 10;
+    const auto isDear = [&] { return part.least > (limit - 1) * SoloWork::fractions; };
+    std::optional<Known> best;
+    std::vector<double> prices = part.prices;
+    for (int tries = 0; tries < mostTries && !isDear(); ++tries) {
+        if (core.stopped()) return open.push_back(std::move(part));
+        if (!raisePrices(part, prices) && best) break;
+        const std::optional<SoloWork::Schedule> schedule = solo.solve(part.windows, rounded(prices));
+        work -= solo.steps();
+        if (!schedule) return;
+        offer(*schedule);
+        known.push_back(knownOf(*schedule, prices));
+        if (best && schedule->cost <= part.least) continue;
+        best = known.back();
+        part.prices = prices;
+        part.least = std::max(part.least, schedule->cost);
+    }
+    if (!isDear()) divide(part, *best);
+}
+
+void SoloSchedules::offer(const SoloWork::Schedule& schedule) {
+    std::vector<const StartCosts*> costs;
+    for (const SoloWork::Way* way : schedule.ways) costs.push_back(&way->costs);
+    std::vector<SmallPlan::Order> orders;
+    for (const auto& [first, second] : schedule.inTurn) orders.push_back({first, second, costs[first]->duration});
+    const auto taskOf = [&](int time) { return time < 2 * plan.size() ? time / 2 : time - plan.size(); };
+    const auto sinceStart = [&](int time) {
+        return time < 2 * plan.size() && time == SmallPlan::finishOf(time / 2) ? costs[time / 2]->duration : 0;
+    };
+    for (const auto& [first, second, lag] : plan.orders)
+        orders.push_back({taskOf(first), taskOf(second), lag + sinceStart(first) - sinceStart(second)});
+    const std::vector<int> found = CheapestTimes::find(costs, std::move(orders));
+    if (found.empty()) return;
+    Value sum = 0;
+    for (std::size_t i = 0; i < costs.size(); ++i) sum += costs[i]->at(found[i]);
+    if (sum >= limit) return;
+    limit = cost = sum;
+    starts.assign(found.begin(), found.begin() + plan.size());
+    ways.clear();
+    times.clear();
+    for (int task = 0; task < plan.size(); ++task) {
+        ways.push_back(schedule.ways[task]->way);
+        times.insert(times.end(), {found[task], found[task] + costs[task]->duration});
+    }
+    times.insert(times.end(), found.begin() + plan.size(), found.end());
+}
+
+// ---- prices
+
+std::vector<Value> SoloSchedules::rounded(std::vector<double>& prices) {
+    std::vector<Value> all;
+    for (double& price : prices) {
+        all.push_back(std::llround(price * SoloWork::fractions));
+        price = static_cast<double>(all.back()) / SoloWork::fractions;
+    }
+    return all;
+}
+
+SoloSchedules::Known SoloSchedules::knownOf(const SoloWork::Schedule& schedule,
+                                            const std::vector<double>& prices) const {
+    Known own{static_cast<double>(schedule.cost) / SoloWork::fractions, schedule.times, {}};
+    for (const auto& [first, second, lag] : plan.orders)
+        own.broken.push_back(schedule.times[first] + lag - schedule.times[second]);
+    for (std::size_t i = 0; i < prices.size(); ++i) own.cost -= prices[i] * own.broken[i];
+    return own;
+}
+
+bool SoloSchedules::Known::isIn(const std::vector<SmallPlan::Window>& windows) const {
+    for (std::size_t i = 0; i < times.size(); ++i)
+        if (times[i] < windows[i].first || times[i] > windows[i].last) return false;
+    return true;
+}
+
+double SoloSchedules::Known::costWith(const std::vector<double>& prices) const {
+    double sum = cost;
+    for (std::size_t i = 0; i < prices.size(); ++i) sum += prices[i] * broken[i];
+    return sum;
+}
+
+// So that all that is known costs too much, or more than the least so far at any rate. False: that hardly goes.
+bool SoloSchedules::raisePrices(const Part& part, std::vector<double>& prices) const {
+    constexpr double noticeable = 0.01;
+    std::vector<const Known*> inside;
+    for (const Known& own : known)
+        if (own.isIn(part.windows)) inside.push_back(&own);
+    const double least = static_cast<double>(part.least) / SoloWork::fractions;
+    const double missing = static_cast<double>(limit) - least;
+    for (double gain = missing; gain > noticeable * missing; gain /= 3) {
+        std::vector<double> raised = part.prices;
+        if (!raisePrices(inside, least + gain, raised)) continue;
+        prices = std::move(raised);
+        return true;
+    }
+    return false;
+}
+
+bool SoloSchedules::raisePrices(const std::vector<const Known*>& all, double towards,
+                                std::vector<double>& prices) const {
+    constexpr int mostSteps = 60;
+    constexpr double highest = 1 << 10, enough = 1e-3;
+    for (int step = 0; step < mostSteps; ++step) {
+        const Known* cheapest = nullptr;
+        double least = towards - enough;
+        for (const Known* own : all) {
+            const double cost = own->costWith(prices);
+            if (cost >= least) continue;
+            least = cost;
+            cheapest = own;
+        }
+        if (!cheapest) return true;
+        const auto canMove = [&](std::size_t i) { return prices[i] > 0 || cheapest->broken[i] > 0; };
+        double square = 0;
+        for (std::size_t i = 0; i < prices.size(); ++i)
+            if (canMove(i)) square += cheapest->broken[i] * cheapest->broken[i];
+        if (square == 0) return false;
+        for (std::size_t i = 0; i < prices.size(); ++i)
+            if (canMove(i))
+                prices[i] = std::clamp(prices[i] + (towards - least) / square * cheapest->broken[i], 0.0, highest);
+    }
+    return false;
+}
+
+// ---- parts
+
+void SoloSchedules::divide(const Part& part, const Known& best) {
+    std::size_t chosen = 0;
+    double most = 0;
+    for (std::size_t i = 0; i < plan.orders.size(); ++i) {
+        const double wrong = best.broken[i] > 0 ? best.broken[i] : -best.broken[i] * std::min(part.prices[i], 1.0);
+        if (wrong <= most) continue;
+        most = wrong;
+        chosen = i;
+    }
+    if (most == 0) return;
+    const auto& [first, second, lag] = plan.orders[chosen];
+    const int moment = momentBetween(best.times[first] + lag, best.times[second], second);
+    Part before = part, between = part, after = part;
+    for (Part* early : {&before, &between})
+        early->windows[first].last = std::min(early->windows[first].last, moment - 1 - lag);
+    for (Part* late : {&between, &after}) late->windows[second].first = std::max(late->windows[second].first, moment);
+    before.windows[second].last = std::min(before.windows[second].last, moment - 1);
+    after.windows[first].first = std::max(after.windows[first].first, moment - lag);
+    between.prices[chosen] = 0; // there the order always holds
+    add(std::move(between));
+    add(std::move(before));
+    add(std::move(after));
+}
+
+// The best schedule's own, where it can be: close to that, other schedules cost hardly more, and smaller and smaller
+// windows around it would be needed to tell. Else half-way.
+int SoloSchedules::momentBetween(int a, int b, int time) const {
+    if (!times.empty() && times[time] > std::min(a, b) && times[time] <= std::max(a, b)) return times[time];
+    return static_cast<int>(floorOf(a + b, 2)) + 1;
+}
+
+void SoloSchedules::add(Part part) {
+    auto& windows = part.windows;
+    for (int i = 0; i < plan.times(); ++i)
+        for (int j = 0; j < plan.times(); ++j)
+            if (const int lag = plan.lags[i][j]; lag != SmallPlan::noOrder) {
+                windows[j].first = std::max(windows[j].first, windows[i].first + lag);
+                windows[i].last = std::min(windows[i].last, windows[j].last - lag);
+            }
+    const auto isPossible = [](const SmallPlan::Window& window) { return window.first <= window.last; };
+    if (std::all_of(windows.begin(), windows.end(), isPossible)) open.push_back(std::move(part));
+}
+
+} // namespace interval

@@ -1,0 +1,57 @@
+#pragma once
+#include "interval/solver/smallplans/SoloWork.h"
+
+// Finds the best schedule of a long plan in which nobody needs help.
+//
+// SoloWork tells what all schedules with their times in some windows cost at least, and who had better do what in which
+// order; the cheapest times for that make a schedule. Where cheaper ones may be left, the prices of orders are made
+// better first. Then a moment divides them, at which an order is broken, or keeps its tasks further apart than it need:
+// both of them lie before it, or both after it, or it lies between them.
+namespace interval {
+
+class SoloSchedules {
+public:
+    explicit SoloSchedules(const SmallPlan& plan);
+
+    // Goes on with schedules that cost less than that. False: paused, as the work is done. Takes off what it used.
+    bool run(Core& core, Value below, long& work);
+
+    // The cheapest one so far, if any.
+    Value cost = SmallPlan::impossible;
+    std::vector<int> starts, ways;
+    Value leastCost() const; // of all schedules
+
+private:
+    struct Part { // all schedules with such times
+        std::vector<SmallPlan::Window> windows;
+        std::vector<double> prices; // by order
+        Value least;                // cost, in fractions
+    };
+    struct Known { // what was the best with some prices
+        double cost;
+        std::vector<int> times;
+        std::vector<double> broken; // by order: for so long
+
+        bool isIn(const std::vector<SmallPlan::Window>& windows) const;
+        double costWith(const std::vector<double>& prices) const;
+    };
+
+    const SmallPlan& plan;
+    SoloWork solo;
+    Value limit = SmallPlan::impossible;
+    std::vector<int> times; // of the cheapest schedule, as the plan numbers them
+    std::vector<Part> open;
+    std::vector<Known> known;
+
+    void explore(Part part, Core& core, long& work);
+    void offer(const SoloWork::Schedule& schedule);
+    Known knownOf(const SoloWork::Schedule& schedule, const std::vector<double>& prices) const;
+    static std::vector<Value> rounded(std::vector<double>& prices); // in fractions
+    bool raisePrices(const Part& part, std::vector<double>& prices) const;
+    bool raisePrices(const std::vector<const Known*>& all, double towards, std::vector<double>& prices) const;
+    void divide(const Part& part, const Known& best);
+    int momentBetween(int a, int b, int time) const;
+    void add(Part part);
+};
+
+} // namespace interval

@@ -1,0 +1,280 @@
+#include "interval/solver/smallplans/SoloWork.h"
+#include <bit>
+#include <limits>
+#include <numeric>
+
+namespace interval {
+
+static constexpr Value impossible = LeastCost::impossible, dearest = impossible / 2; // as others may earn something
+static constexpr int ever = std::numeric_limits<int>::max();
+
+bool SoloWork::suits(const SmallPlan& plan) {
+    return std::all_of(plan.tasks.begin(), plan.tasks.end(), [](const SmallPlan::Task& task) {
+        const auto isForOne = [](const std::vector<Need>& crew) { return crew.size() == 1 && crew[0].count == 1; };
+        const auto isForNobody = [](const std::vector<Need>& crew) { return crew.empty(); };
+        return std::all_of(task.crews.begin(), task.crews.end(), isForOne) ||
+               std::all_of(task.crews.begin(), task.crews.end(), isForNobody);
+    });
+}
+
+SoloWork::SoloWork(const SmallPlan& plan) : plan(plan) {
+    for (int task = 0; task < plan.size(); ++task)
+        if (!plan.tasks[task].crews[0].empty()) tasks.push_back(task);
+    for (const int first : tasks) {
+        later.push_back(0);
+        for (std::size_t i = 0; i < tasks.size(); ++i)
+            if (plan.lags[SmallPlan::startOf(first)][SmallPlan::startOf(tasks[i])] >= 0) later.back() |= Set{1} << i;
+    }
+    for (int kind = 0; kind < static_cast<int>(plan.counts.size()); ++kind) addKind(kind);
+    for (int task = 0; task < plan.size(); ++task) {
+        if (!plan.tasks[task].crews[0].empty()) continue;
+        alone.emplace_back();
+        for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way) {
+            const std::vector<int> own =
+                addWays(task, way, plan.tasks[task].ways[way].duration, plan.tasks[task].ways[way].bends);
+            alone.back().insert(alone.back().end(), own.begin(), own.end());
+        }
+    }
+    for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end)
+        alone.push_back(addWays(plan.size() + end, 0, 0, plan.ends[end].bends));
+    sums.assign(people.size(), std::vector<Value>(std::size_t{1} << tasks.size()));
+}
+
+void SoloWork::addKind(int number) {
+    Kind kind{plan.counts[number], 0, 0, Ways(tasks.size()), {0}, {}};
+    for (std::size_t bit = 0; bit < tasks.size(); ++bit) {
+        const auto& [crews, all, isOpen] = plan.tasks[tasks[bit]];
+        for (int way = 0; way < static_cast<int>(all.size()); ++way) {
+            if (crews[all[way].crew][0].kind != number) continue;
+            const std::vector<int> own = addWays(tasks[bit], way, all[way].duration, all[way].bends);
+            kind.ways[bit].insert(kind.ways[bit].end(), own.begin(), own.end());
+            kind.possible |= Set{1} << bit;
+        }
+    }
+    if (kind.possible == 0) return;
+    kind.pace = paceOf(kind.ways);
+    for (std::size_t bit = 0; bit < tasks.size(); ++bit) {
+        const Value more = dearerBy(kind.ways[bit], paces[kind.pace].ways[bit]).value_or(0) * fractions;
+        for (std::size_t set = 0; set < std::size_t{1} << bit; ++set) kind.more.push_back(kind.more[set] + more);
+    }
+    kind.least.resize(kind.more.size());
+    people.insert(people.end(), kind.count, static_cast<int>(kinds.size()));
+    kinds.push_back(std::move(kind));
+}
+
+int SoloWork::paceOf(const Ways& own) {
+    const auto isSame = [&](const Pace& pace) {
+        for (std::size_t bit = 0; bit < own.size(); ++bit)
+            if (!own[bit].empty() && !pace.ways[bit].empty() && !dearerBy(own[bit], pace.ways[bit])) return false;
+        return true;
+    };
+    auto pace = std::find_if(paces.begin(), paces.end(), isSame);
+    if (pace == paces.end()) {
+        pace = paces.insert(pace, {Ways(tasks.size()), std::vector<LeastCost>(std::size_t{1} << tasks.size())});
+        pace->costs[0].setNothing();
+    }
+    for (std::size_t bit = 0; bit < own.size(); ++bit)
+        if (pace->ways[bit].empty()) pace->ways[bit] = own[bit];
+    return static_cast<int>(pace - paces.begin());
+}
+
+// By the same at any time. Nothing: it depends on that, or some start isn't possible in both ways.
+std::optional<Value> SoloWork::dearerBy(const std::vector<int>& own, const std::vector<int>& others) const {
+    if (own.empty() || own.size() != others.size()) return {};
+    const Value more = ways[own[0]].costs.lines[0].cost - ways[others[0]].costs.lines[0].cost;
+    for (std::size_t i = 0; i < own.size(); ++i) {
+        const StartCosts &a = ways[own[i]].costs, &b = ways[others[i]].costs;
+        const auto isSame = [more](const CostLine& a, const CostLine& b) {
+            return a.begin == b.begin && a.slope == b.slope && a.cost == b.cost + more;
+        };
+        if (a.last != b.last || a.duration != b.duration ||
+            !std::equal(a.lines.begin(), a.lines.end(), b.lines.begin(), b.lines.end(), isSame))
+            return {};
+    }
+    return more;
+}
+
+// Their numbers.
+std::vector<int> SoloWork::addWays(int task, int way, int duration, const std::vector<SmallPlan::Bend>& bends) {
+    std::vector<int> added;
+    for (std::size_t i = 0; i + 1 < std::max<std::size_t>(bends.size(), 2); ++i) {
+        const auto [start, cost] = bends[i];
+        const Value slope = i + 1 < bends.size() ? (bends[i + 1].cost - cost) / (bends[i + 1].start - start) : 0;
+        if (i == 0 || slope < ways.back().costs.lines.back().slope) {
+            added.push_back(static_cast<int>(ways.size()));
+            ways.push_back({task, way, {{}, 0, duration}});
+        }
+        ways.back().costs.lines.push_back({start, cost, slope});
+        ways.back().costs.last = bends[std::min(i + 1, bends.size() - 1)].start;
+    }
+    return added;
+}
+
+std::optional<SoloWork::Schedule> SoloWork::solve(const std::vector<SmallPlan::Window>& windows,
+                                                  const std::vector<Value>& prices) {
+    Schedule schedule{
+        0, std::vector<const Way*>(plan.tasks.size() + plan.ends.size()), std::vector<int>(plan.times()), {}};
+    std::vector<Value> slopes(plan.times());
+    for (std::size_t i = 0; i < plan.orders.size(); ++i) {
+        const auto& [first, second, lag] = plan.orders[i];
+        slopes[first] += prices[i];
+        slopes[second] -= prices[i];
+        schedule.cost += prices[i] * lag;
+    }
+    costs.clear();
+    for (const Way& way : ways) costs.push_back(costsOf(way, windows, slopes));
+    for (const std::vector<int>& own : alone)
+        if (!placeAlone(own, schedule)) return {};
+    if (people.empty()) return schedule;
+    fill();
+    divide();
+    Set left = static_cast<Set>(sums[0].size()) - 1;
+    if (sums.back()[left] > dearest) return {};
+    for (std::size_t person = people.size(); person-- > 0;) {
+        const Kind& kind = kinds[people[person]];
+        Set own = left;
+        if (person > 0) {
+            const std::vector<Value>& others = sums[person - 1];
+            own &= kind.possible;
+            while (kind.least[own] + others[left & ~own] != sums[person][left]) own = (own - 1) & left & kind.possible;
+        }
+        placeAll(kind, own, schedule);
+        left &= ~own;
+    }
+    return schedule;
+}
+
+long SoloWork::steps() const {
+    constexpr long stepsPerSet = 4, splitsPerStep = 20;
+    long sets = 0, splits = 0;
+    for (const Pace& pace : paces) sets += static_cast<long>(pace.costs.size() * tasks.size());
+    for (std::size_t person = 1; person + 1 < people.size(); ++person) {
+        const int possible = std::popcount(kinds[people[person]].possible);
+        long own = 1L << (tasks.size() - possible);
+        for (int i = 0; i < possible; ++i) own *= 3;
+        splits += own;
+    }
+    return sets * stepsPerSet + splits / splitsPerStep;
+}
+
+// ---- what each set of tasks costs
+
+StartCosts SoloWork::costsOf(const Way& way, const std::vector<SmallPlan::Window>& windows,
+                             const std::vector<Value>& slopes) const {
+    const auto& [lines, last, duration] = way.costs;
+    const bool isEnd = way.task >= plan.size();
+    const int time = isEnd ? plan.timeOf(way.task - plan.size()) : SmallPlan::startOf(way.task);
+    SmallPlan::Window window{lines.front().begin, last};
+    window.narrow(windows[time]);
+    Value slope = slopes[time], more = 0;
+    if (!isEnd) {
+        const int finish = SmallPlan::finishOf(way.task);
+        window.narrow({windows[finish].first - duration, windows[finish].last - duration});
+        slope += slopes[finish];
+        more = slopes[finish] * duration;
+    }
+    StartCosts priced{{}, window.last, duration};
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const int begin = std::max(lines[i].begin, window.first);
+        if (begin > window.last || (i + 1 < lines.size() && lines[i + 1].begin <= begin)) continue;
+        priced.lines.push_back(
+            {begin, lines[i].at(begin) * fractions + slope * begin + more, lines[i].slope * fractions + slope});
+    }
+    return priced;
+}
+
+// Takes each task that can be the last one of a set, and tells what all cost `with` it.
+template <class Action>
+void SoloWork::forLastOf(const Pace& pace, Set set, const Action& action) {
+    for (Set left = set; left != 0; left &= left - 1) {
+        const int last = std::countr_zero(left);
+        const Set before = set & ~(Set{1} << last);
+        if ((later[last] & before) != 0 || !pace.costs[before].exists()) continue;
+        for (std::size_t way = 0; way < pace.ways[last].size(); ++way) {
+            with.set(pace.costs[before], costs[pace.ways[last][way]]);
+            action(last, way);
+        }
+    }
+}
+
+void SoloWork::fill() {
+    for (Pace& pace : paces)
+        for (Set set = 1; set < pace.costs.size(); ++set) {
+            LeastCost& least = pace.costs[set];
+            least.clear();
+            forLastOf(pace, set, [&](int, std::size_t) { least.lowerTo(with); });
+        }
+    for (Kind& kind : kinds)
+        for (Set set = 0; set < kind.least.size(); ++set) {
+            const LeastCost& least = paces[kind.pace].costs[set];
+            kind.least[set] =
+                (set & ~kind.possible) == 0 && least.exists() ? least.ever() + kind.more[set] : impossible;
+        }
+}
+
+// ---- who does what
+
+void SoloWork::divide() {
+    const Set all = static_cast<Set>(sums[0].size()) - 1;
+    sums[0] = kinds[people[0]].least;
+    for (std::size_t person = 1; person < people.size(); ++person) {
+        const Kind& kind = kinds[people[person]];
+        const std::vector<Value>& others = sums[person - 1];
+        for (Set set = person + 1 == people.size() ? all : 1; set <= all; ++set) {
+            Value least = others[set];
+            for (Set own = set & kind.possible; own != 0; own = (own - 1) & set & kind.possible)
+                least = std::min(least, kind.least[own] + others[set & ~own]);
+            sums[person][set] = least;
+        }
+    }
+}
+
+// From the last one on.
+void SoloWork::placeAll(const Kind& kind, Set set, Schedule& schedule) {
+    schedule.cost += kind.least[set];
+    for (int until = ever, next = -1; set != 0;) {
+        Value least = impossible;
+        int finish = 0, best = 0, bit = 0;
+        forLastOf(paces[kind.pace], set, [&](int last, std::size_t way) {
+            const Value cost = with.by(until);
+            if (cost >= least) return;
+            least = cost;
+            finish = with.soonest(until);
+            best = kind.ways[last][way];
+            bit = last;
+        });
+        place(best, finish, schedule);
+        until = finish - ways[best].costs.duration;
+        if (next >= 0) schedule.inTurn.push_back({tasks[bit], next});
+        next = tasks[bit];
+        set &= ~(Set{1} << bit);
+    }
+}
+
+// False: it can't be done.
+bool SoloWork::placeAlone(const std::vector<int>& own, Schedule& schedule) {
+    LeastCost nothing;
+    nothing.setNothing();
+    Value least = impossible;
+    for (const int way : own) {
+        with.set(nothing, costs[way]);
+        if (with.ever() >= least) continue;
+        least = with.ever();
+        place(way, with.soonest(ever), schedule);
+    }
+    schedule.cost += least;
+    return least < impossible;
+}
+
+void SoloWork::place(int number, int finish, Schedule& schedule) const {
+    const Way& way = ways[number];
+    schedule.ways[way.task] = &way;
+    if (way.task >= plan.size()) {
+        schedule.times[plan.timeOf(way.task - plan.size())] = finish;
+        return;
+    }
+    schedule.times[SmallPlan::startOf(way.task)] = finish - way.costs.duration;
+    schedule.times[SmallPlan::finishOf(way.task)] = finish;
+}
+
+} // namespace interval
