@@ -3,6 +3,8 @@
 #include "desktop/Application.h"
 #include "desktop/ChildFrame.h"
 
+#include <QDir>
+#include <QFileInfo>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrintPreviewDialog>
@@ -62,9 +64,18 @@ void View::Print(QPrinter& printer) {
     }
 }
 
+// In the printer's queue, and of a PDF file: that of another document lies beside the last one.
+static void NamePrint(QPrinter& printer, const QString& title) {
+    const QString before = printer.docName(), file = printer.outputFileName();
+    printer.setDocName(title);
+    if (before.isEmpty() || before == title || file.isEmpty()) return;
+    printer.setOutputFileName(
+        QFileInfo(file).dir().filePath(QFileInfo(title).completeBaseName() + QStringLiteral(".pdf")));
+}
+
 void View::OnFilePrint() {
     QPrinter& printer = Application::Get().GetPrinter();
-    if (document_) printer.setDocName(document_->GetTitle()); // in the printer's queue, and of a PDF file
+    if (document_) NamePrint(printer, document_->GetTitle());
     QPrintDialog dialog(&printer, this);
     dialog.setMinMax(1, GetPageCount(printer));
     if (dialog.exec() == QDialog::Accepted) Print(printer);

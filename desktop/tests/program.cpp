@@ -438,13 +438,15 @@ TEST_F(Program, KeepsNothingOfADocumentWhoseOpeningThrows) {
 }
 
 TEST_F(Program, SaysThatNothingWasPrinted) {
-    NewDocument();
-    Settle();
     app().GetPrinter().setOutputFileName(folder().filePath("missing/page.pdf"));
-    QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->done(QDialog::Accepted); });
-    EXPECT_TRUE(app().Execute(FilePrint));
-    ASSERT_EQ(answers->said.size(), 1);
-    EXPECT_TRUE(answers->said.front().contains("missing/page.pdf")) << answers->said.front().toStdString();
+    for (const char* file : {"missing/page.pdf", "missing/Numbers2.pdf"}) { // no document takes another one's file
+        NewDocument();
+        Settle();
+        QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+        EXPECT_TRUE(app().Execute(FilePrint));
+        EXPECT_TRUE(answers->said.value(0).contains(file)) << answers->said.value(0).toStdString();
+        answers->said.clear();
+    }
 }
 
 TEST_F(Program, ListsCascadesAndActivatesWindows) {
