@@ -4,13 +4,12 @@
 
 namespace interval {
 
-static constexpr int stepsPerState = 60;
+static constexpr int stepsPerState = 150;
 static constexpr Value impossible = TimePrices::impossible, fractions = TimePrices::fractions;
 
 CheapSchedules::CheapSchedules(const SmallPlan& plan, const TimePrices& prices, const Refusals& refusals)
     : plan(plan), prices(prices), refusals(refusals) {
-    firstOf.push_back(0);
-    for (const int count : plan.counts) firstOf.push_back(firstOf.back() + count);
+    readPeople();
     firstCrew.push_back(0);
     for (const SmallPlan::Task& task : plan.tasks)
         firstCrew.push_back(firstCrew.back() + static_cast<int>(task.crews.size()));
@@ -27,6 +26,26 @@ CheapSchedules::CheapSchedules(const SmallPlan& plan, const TimePrices& prices, 
             if (plan.lags[SmallPlan::startOf(first)][SmallPlan::startOf(second)] > 0) before[second] |= Set{1} << first;
     readGroups();
     begin();
+}
+
+// Where all tasks that need only a part of a crew can be done at once, they wait for nothing but those that need all of
+// it: what the first and the last one of the crew do tells everything.
+void CheapSchedules::readPeople() {
+    firstOf.push_back(0);
+    for (int kind = 0; kind < static_cast<int>(plan.counts.size()); ++kind) {
+        const int count = plan.counts[kind], first = firstOf.back();
+        int parts = 0;
+        for (const SmallPlan::Task& task : plan.tasks) {
+            int most = 0;
+            for (const std::vector<Need>& crew : task.crews)
+                for (const Need& need : crew)
+                    if (need.kind == kind && need.count < count) most = std::max(most, need.count);
+            parts += most;
+        }
+        for (int i = 0; i < count; ++i)
+            if (parts > count || i == 0 || i == count - 1) telling.push_back(first + i);
+        firstOf.push_back(first + count);
+    }
 }
 
 void CheapSchedules::readGroups() {
@@ -68,18 +87,13 @@ void CheapSchedules::beginRound(Value most, std::size_t widest, bool arePricesNe
     limit = most * fractions;
     width = widest;
     placed = 0;
-    if (Layer& none = layers[0]; none.states.empty()) {
-        if (const std::optional<State> start = first()) {
-            none.states.push_back(*start);
-            none.open.push_back(0);
-            none.rooms = roomOf(*start);
-            wordsOfRoom = none.rooms.size();
-        }
-    } else if (arePricesNew) {
-        for (Layer& layer : layers)
-            for (const int state : layer.open) priceAnew(layer.states[state]);
+    std::vector<State>& none = layers[0].states;
+    position = none.size();
+    if (!none.empty()) {
+        if (arePricesNew) priceAnew();
+    } else if (const std::optional<State> start = first()) {
+        none.push_back(*start);
     }
-    choose();
 }
 
 // None: no schedule is so cheap.
@@ -123,56 +137,78 @@ std::vector<SmallPlan::Window> CheapSchedules::cheapWindows() const {
 
 bool CheapSchedules::run(long& work) {
     for (;;) {
-        for (; position < now.size(); ++position) {
+        for (; position < layers[placed].states.size(); ++position) {
             if (work <= 0) return false;
-            const State& state = layers[placed].states[now[position]];
-            if (state.atLeast <= limit) expand(state, work);
+            if (layers[placed].states[position].atLeast <= limit) expand(static_cast<int>(position), work);
         }
         if (++placed == plan.size()) return true;
-        choose();
+        choose(work);
     }
 }
 
 // From where to go on in this layer.
-void CheapSchedules::choose() {
-    const std::vector<State>& states = layers[placed].states;
-    std::vector<int>& open = layers[placed].open;
-    std::erase_if(open, [&](int state) { return states[state].atLeast > limit; });
-    const auto end = open.begin() + static_cast<std::ptrdiff_t>(std::min(width, open.size()));
-    std::nth_element(open.begin(), end, open.end(),
-                     [&](int a, int b) { return states[a].atLeast < states[b].atLeast; });
-    now.assign(open.begin(), end);
-    open.erase(open.begin(), end);
-    position = 0;
+void CheapSchedules::choose(long& work) {
+    constexpr std::size_t most = 30'000;
+    auto& [open, states, known] = layers[placed];
+    std::erase_if(open, [this](const Step& step) { return step.atLeast > limit; });
+    position = states.size();
+    const std::size_t until = std::min(position + std::min(width, open.size()), most);
+    states.reserve(until);
+    while (states.size() < until && !open.empty()) {
+        const auto end = open.begin() + static_cast<std::ptrdiff_t>(std::min(until - states.size(), open.size()));
+        std::nth_element(open.begin(), end - 1, open.end());
+        std::sort(open.begin(), end); // who covers another state costs no more: so it comes first
+        for (auto step = open.begin(); step != end; ++step) keep(*after(*step, layers[placed - 1].states[step->from]));
+        work -= stepsPerState * (end - open.begin());
+        open.erase(open.begin(), end);
+    }
+    if (states.size() < most) return;
+    for (const Step& step : open) dropped = std::min(dropped, ceilOf(step.atLeast, fractions));
+    open.clear();
+}
+
+// Unless it is covered.
+void CheapSchedules::keep(const State& state) {
+    std::vector<State>& states = layers[placed].states;
+    Frontier& known = layers[placed].known[state.undone];
+    const std::vector<Times> room = roomOf(state);
+    if (known.anyOf(state.cost, room, [&](int other) { return covers(states[other], state); })) return;
+    known.add(state.cost, room, static_cast<int>(states.size()));
+    states.push_back(state);
 }
 
 // What was known to cost so much still does, even where the new prices tell less.
-void CheapSchedules::priceAnew(State& state) {
-    if (state.atLeast == impossible) return;
-    state.spent = prices.ofRules() + state.cost * fractions;
-    for (int task = 0; task < plan.size(); ++task)
-        if (!(state.undone >> task & 1)) state.spent += prices.ofRules(task, state.ways[task], state.starts[task]);
-    look(state, there);
-    state.atLeast = std::max(state.atLeast, restFrom(state, there, state.last).sum);
+void CheapSchedules::priceAnew() {
+    for (std::size_t i = 0; i < layers.size(); ++i) {
+        for (Step& step : layers[i].open)
+            step.atLeast = std::max(step.atLeast, leastOf(*after(step, layers[i - 1].states[step.from])));
+        for (State& state : layers[i].states) {
+            state.spent = prices.ofRules() + state.cost * fractions;
+            for (int task = 0; task < plan.size(); ++task)
+                if (!(state.undone >> task & 1))
+                    state.spent += prices.ofRules(task, state.ways[task], state.starts[task]);
+        }
+    }
 }
 
 bool CheapSchedules::hasSeenAll() const {
     return std::all_of(layers.begin(), layers.end(), [this](const Layer& layer) {
         return std::all_of(layer.open.begin(), layer.open.end(),
-                           [&](int state) { return layer.states[state].atLeast > limit; });
+                           [this](const Step& step) { return step.atLeast > limit; });
     });
 }
 
 Value CheapSchedules::leftOut() const {
     Value least = impossible;
     for (const Layer& layer : layers)
-        for (const int state : layer.open) least = std::min(least, layer.states[state].atLeast);
+        for (const Step& step : layer.open) least = std::min(least, step.atLeast);
     return std::min(dropped, least == impossible ? SmallPlan::impossible : ceilOf(least, fractions));
 }
 
 // ---- one task more
 
-void CheapSchedules::expand(const State& state, long& work) {
+void CheapSchedules::expand(int place, long& work) {
+    const State& state = layers[placed].states[place];
     const auto isCheap = [&](int task, int way, int start) {
         const Rest& rest = restAt(state, start, work);
         return rest.sum - rest.least[task] + prices.of(task, way, start) <= limit;
@@ -200,7 +236,10 @@ void CheapSchedules::expand(const State& state, long& work) {
             for (int start = std::max<int>(earliest, state.last); start <= latest; ++start) {
                 if (costs[start] >= lowest) continue;
                 if (start >= useful) lowest = costs[start];
-                if (isCheap(task, way, start)) place(state, task, way, start, work);
+                if (isCheap(task, way, start))
+                    add({0, 0, place, static_cast<std::int16_t>(task), static_cast<std::int16_t>(way),
+                         static_cast<std::int16_t>(start)},
+                        state, work);
             }
             work -= 1 + std::max(latest - earliest, 0) / 16;
         }
@@ -260,19 +299,38 @@ int CheapSchedules::latestUseful(const State& state, int task, int duration) con
     return useful;
 }
 
-void CheapSchedules::place(const State& from, int task, int way, int start, long& work) {
+void CheapSchedules::add(Step step, const State& from, long& work) {
+    constexpr std::size_t most = 200'000;
     work -= stepsPerState;
+    const std::optional<State> state = after(step, from);
+    if (!state) return;
+    if (state->undone == 0) return complete(*state);
+    step.atLeast = leastOf(*state);
+    step.cost = state->cost;
+    if (step.atLeast > limit) return;
+    std::vector<Step>& open = layers[placed + 1].open;
+    if (open.size() < most)
+        open.push_back(step);
+    else
+        dropped = std::min(dropped, ceilOf(step.atLeast, fractions));
+}
+
+// None: it can't be.
+std::optional<CheapSchedules::State> CheapSchedules::after(const Step& step, const State& from) const {
+    const auto& [atLeast, knownCost, place, task, way, start] = step;
     const auto& [crew, duration, costs, teams, bends] = plan.tasks[task].ways[way];
     const int finish = start + duration;
-    State state = from;
+    std::optional<State> result = from;
+    State& state = *result;
     state.undone &= ~(Set{1} << task);
-    state.last = state.starts[task] = static_cast<std::int16_t>(start);
-    state.ways[task] = static_cast<std::int16_t>(way);
+    state.last = state.starts[task] = start;
+    state.ways[task] = way;
+    state.atLeast = atLeast;
     state.cost += costs[start];
     state.spent += costs[start] * fractions + prices.ofRules(task, way, start);
     for (const auto& [kind, count] : plan.tasks[task].crews[crew]) {
         const auto begin = state.free.begin() + firstOf[kind], end = state.free.begin() + firstOf[kind + 1];
-        const auto busy = std::upper_bound(begin, end, static_cast<std::int16_t>(start));
+        const auto busy = std::upper_bound(begin, end, start);
         const int until = plan.holds[kind] == 0 ? finish : std::min(start + plan.holds[kind], finish);
         std::fill(busy - count, busy, static_cast<std::int16_t>(until)); // those who were busy last
         std::sort(begin, end);
@@ -280,11 +338,13 @@ void CheapSchedules::place(const State& from, int task, int way, int start, long
     state.avoided |= refusals.avoidedBy(task, way, start);
     if (refusals.hasHappened(task, state.avoided, state.undone) || !take(state, task, duration) ||
         !narrow(state, task, finish))
-        return;
-    if (state.undone == 0) return complete(state);
+        result.reset();
+    return result;
+}
+
+Value CheapSchedules::leastOf(const State& state) {
     look(state, there);
-    state.atLeast = restFrom(state, there, state.last).sum;
-    if (state.atLeast <= limit) keep(state, work);
+    return restFrom(state, there, state.last).sum;
 }
 
 // False: there isn't so much.
@@ -441,26 +501,24 @@ Value CheapSchedules::dearerBy(const SmallPlan::End& end, Window own, Window oth
     return cost;
 }
 
-// Whatever b still can do, a can do for no more.
-bool CheapSchedules::covers(Seen a, Seen b) const {
-    for (std::size_t i = 0; i < wordsOfRoom; ++i)
-        if (!areNoLater(a.room[i], b.room[i])) return false;
-    if ((b.state.avoided & ~a.state.avoided) != 0) return false;
-    Value cost = a.state.cost;
+// Whatever b still can do, a can do for no more, if it has no less room.
+bool CheapSchedules::covers(const State& a, const State& b) const {
+    if ((b.avoided & ~a.avoided) != 0) return false;
+    Value cost = a.cost;
     for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end)
-        cost += dearerBy(plan.ends[end], a.state.windows[plan.timeOf(end)], b.state.windows[plan.timeOf(end)]);
-    return cost <= b.state.cost;
+        cost += dearerBy(plan.ends[end], a.windows[plan.timeOf(end)], b.windows[plan.timeOf(end)]);
+    return cost <= b.cost;
 }
 
 // From when on everybody is free, and when each time can be that is tied to others.
-std::vector<CheapSchedules::Times> CheapSchedules::roomOf(const State& state) const {
+std::vector<Times> CheapSchedules::roomOf(const State& state) const {
     std::vector<Times> room(1);
     int count = 0;
     const auto add = [&](int time) {
         if (count > 0 && count % timesInWord == 0) room.push_back(0);
         room.back() |= static_cast<Times>(time) << count++ % timesInWord * bitsOfTime;
     };
-    for (int i = 0; i < firstOf.back(); ++i) add(state.freeFrom(i));
+    for (const int person : telling) add(state.freeFrom(person));
     for (std::size_t i = 0; i < plan.rations.size(); ++i) // of what has arrived, all may be taken
         add(plan.rations[i].until() > state.last ? state.taken[i] : 0);
     for (const int time : tied) {
@@ -471,35 +529,6 @@ std::vector<CheapSchedules::Times> CheapSchedules::roomOf(const State& state) co
         add(isOpen ? plan.length - last : 0);
     }
     return room;
-}
-
-void CheapSchedules::keep(const State& state, long& work) {
-    constexpr std::size_t most = 30'000;
-    auto& [states, rooms, open, known] = layers[placed + 1];
-    std::vector<Known>& same = known[state.undone];
-    work -= static_cast<long>(same.size()) / 2;
-    const std::vector<Times> room = roomOf(state);
-    const Known own{state.cost, room[0], static_cast<int>(states.size())};
-    const Seen here{state, room.data()};
-    const auto there = [&, &states = states, &rooms = rooms](const Known& other) -> Seen {
-        return {states[other.place], &rooms[other.place * wordsOfRoom]};
-    };
-    if (std::any_of(same.begin(), same.end(),
-                    [&](const Known& other) { return other.mayCover(own) && covers(there(other), here); }))
-        return;
-    if (states.size() == most) {
-        dropped = std::min(dropped, ceilOf(state.atLeast, fractions));
-        return;
-    }
-    std::erase_if(same, [&, &states = states](const Known& other) {
-        const bool isWorse = own.mayCover(other) && covers(here, there(other));
-        if (isWorse) states[other.place].atLeast = impossible;
-        return isWorse;
-    });
-    same.push_back(own);
-    open.push_back(own.place);
-    states.push_back(state);
-    rooms.insert(rooms.end(), room.begin(), room.end());
 }
 
 } // namespace interval

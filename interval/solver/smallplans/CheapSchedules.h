@@ -1,4 +1,5 @@
 #pragma once
+#include "interval/solver/smallplans/Frontier.h"
 #include "interval/solver/smallplans/Refusals.h"
 #include "interval/solver/smallplans/TimePrices.h"
 #include <array>
@@ -69,29 +70,19 @@ private:
         Set before = 0, after = 0;          // tasks that the end is no earlier or no later than
     };
 
-    // Times in words, so that four are compared at once.
-    using Times = std::uint64_t;
-    static constexpr int timesInWord = 4, bitsOfTime = 16;
-    static bool areNoLater(Times a, Times b) {
-        constexpr Times highest = 0x8000'8000'8000'8000; // bit of each; no time has it
-        return (((b | highest) - a) & highest) == highest;
-    }
-    struct Known { // tells of most states at once that they don't cover another one
-        Value cost;
-        Times free; // from when on the first four people are
-        int place;  // in its layer
+    struct Step { // to a state with one task more
+        Value atLeast, cost;
+        int from; // in the layer before
+        std::int16_t task, way, start;
 
-        bool mayCover(const Known& other) const { return cost <= other.cost && areNoLater(free, other.free); }
+        bool operator<(const Step& other) const { // more promising
+            return atLeast < other.atLeast || (atLeast == other.atLeast && cost < other.cost);
+        }
     };
-    struct Seen { // a state, with its times word by word: the earlier, the more can still be done
-        const State& state;
-        const Times* room;
-    };
-    struct Layer { // all ways to place so many tasks
-        std::vector<State> states;
-        std::vector<Times> rooms;                          // of each of them
-        std::vector<int> open;                             // states from which it has yet to go on
-        std::unordered_map<Set, std::vector<Known>> known; // those that no other one covers, by what is undone
+    struct Layer {                               // all ways to place so many tasks
+        std::vector<Step> open;                  // from which it has yet to go on
+        std::vector<State> states;               // from which it went on
+        std::unordered_map<Set, Frontier> known; // these, by what is undone
     };
     // What can be said of a state before it is known when the next task starts.
     struct View {
@@ -104,6 +95,7 @@ private:
     const TimePrices& prices;
     const Refusals& refusals;
     std::vector<int> firstOf;   // by kind: the place of its people
+    std::vector<int> telling;   // people whose times matter to others
     std::vector<int> firstCrew; // by task
     std::vector<int> tied;      // times in some order
     std::vector<Set> before;    // by task: those that start earlier in any case
@@ -111,26 +103,28 @@ private:
 
     Value limit = 0; // in fractions; cheaper than the cheapest schedule
     std::vector<Layer> layers;
-    std::size_t wordsOfRoom = 0;
     Value dropped = SmallPlan::impossible; // there was no room for states that cost so much at least
 
-    std::size_t width = 0; // of the present round
-    int placed = 0;        // tasks, in the present layer
-    std::vector<int> now;  // states there from which the round goes on
-    std::size_t position = 0;
+    std::size_t width = 0;                  // of the present round
+    int placed = 0;                         // tasks, in the present layer
+    std::size_t position = 0;               // the next state there from which the round goes on
     View here, there;                       // of the present state, and of one with a task more
     std::vector<std::optional<Rest>> rests; // of the present state, by time; only those that were asked for
     std::vector<int> asked;                 // these times
 
+    void readPeople();
     void readGroups();
     std::optional<State> first() const;
     std::vector<SmallPlan::Window> cheapWindows() const;
-    void choose();
-    void priceAnew(State& state);
-    void expand(const State& state, long& work);
+    void choose(long& work);
+    void keep(const State& state);
+    void priceAnew();
+    void expand(int place, long& work);
     const Rest& restAt(const State& state, int time, long& work);
     int latestStart(const State& state, long& work);
-    void place(const State& state, int task, int way, int start, long& work);
+    void add(Step step, const State& from, long& work);
+    std::optional<State> after(const Step& step, const State& from) const;
+    Value leastOf(const State& state);
     bool narrow(State& state, int task, int finish) const;
     bool take(State& state, int task, int duration) const;
     void complete(const State& state);
@@ -142,9 +136,8 @@ private:
     Rest restFrom(const State& state, const View& view, int time) const;
     void addPhase(int end, Window room, int time, Rest& rest) const;
     static Value dearerBy(const SmallPlan::End& end, Window own, Window other);
-    bool covers(Seen a, Seen b) const;
+    bool covers(const State& a, const State& b) const;
     std::vector<Times> roomOf(const State& state) const;
-    void keep(const State& state, long& work);
 };
 
 } // namespace interval

@@ -21,7 +21,7 @@ constexpr Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
 class SmallPlan {
 public:
     static constexpr std::size_t mostTasks = 14, mostEnds = 12;
-    static constexpr int mostPeople = 28;
+    static constexpr int mostPeople = 60;
     static constexpr std::size_t mostRations = 8;
     static constexpr int noOrder = -1'000'000;
     static constexpr Value impossible = valueLimit;
