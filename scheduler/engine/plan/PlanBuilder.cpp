@@ -17,6 +17,7 @@ std::optional<ProjectPlan> PlanBuilder::Build(QXEScheduler& scheduler) {
     if (builder.plan_.jobs == 0) return {};
     builder.ReadSubjobs();
     for (const QXEConstraint* constraint : scheduler.constraints) constraint->AddTo(builder);
+    builder.JoinParents();
     builder.MakeBlocks();
     builder.MakeLinks();
     for (Job& job : builder.jobs_) builder.ReadUsers(job);
@@ -72,6 +73,7 @@ void PlanBuilder::ReadJobs() {
             for (const QXEIntVariable* choice : usage->GetVariables()) plan_.choices.push_back(choice->GetVarHandle());
         }
         if (job->IsComplex()) {
+            read.isSpan = true;
             distances_.Add();
             continue;
         }
@@ -144,6 +146,37 @@ void PlanBuilder::ReadSubjobs() {
     }
 }
 
+// Where tight sub-jobs are at fixed distances of each other, as those that follow at once, their parent is one with
+// them. Whatever it needs, it needs for a known time then, which is planned much sooner.
+void PlanBuilder::JoinParents() {
+    std::vector<Job*> open;
+    for (Job& job : jobs_)
+        if (!job.job->GetTightSubjobs().empty()) open.push_back(&job);
+    for (std::size_t before = open.size() + 1; open.size() < before;) { // some are inside others
+        before = open.size();
+        std::erase_if(open, [this](Job* parent) { return Join(*parent); });
+        std::reverse(open.begin(), open.end());
+    }
+}
+
+bool PlanBuilder::Join(Job& parent) {
+    Time first = ProjectPlan::never, last = -ProjectPlan::never;
+    int from = -1; // what they are measured from
+    for (const QXEJob* sub : parent.job->GetTightSubjobs())
+        for (const Moment& moment : {MomentOf({sub, false}), MomentOf({sub, true})}) {
+            const auto [node, later] = distances_.Find(moment.node);
+            if (moment.doubt > 0 || moment.isEnd || (from >= 0 && node != from)) return false;
+            from = node;
+            first = std::min(first, later + moment.delay);
+            last = std::max(last, later + moment.delay);
+        }
+    distances_.Join(from, parent.node, first);
+    distances_.Join(from, parent.node + 1, last);
+    parent.shortest = parent.longest = last - first;
+    parent.isSpan = false;
+    return true;
+}
+
 void PlanBuilder::MakeBlocks() {
     std::vector<Time> first(distances_.Count(), ProjectPlan::never); // of each set
     for (int node = 0; node < distances_.Count(); ++node) {
@@ -183,7 +216,7 @@ void PlanBuilder::LimitStarts(const Job& job) {
     if (isParent) limit(job.job->GetFinish(), finish, 0);
     state(job.job->GetFinish(), finish, isParent ? 0 : job.longest);
     plan_.blocks[start.block].teams = job.teams;
-    if (isParent) ReadTightEnds(job);
+    if (job.isSpan) ReadTightEnds(job);
 }
 
 void PlanBuilder::ReadTightEnds(const Job& parent) {
@@ -235,7 +268,7 @@ ProjectPlan::Hold& PlanBuilder::HoldOf(Job& parent) {
 }
 
 void PlanBuilder::AddPeopleUse(Job& job, ProjectPlan::PeopleUse use) {
-    if (job.job->IsComplex()) {
+    if (job.isSpan) {
         HoldOf(job).people.push_back(use);
         return;
     }
@@ -303,7 +336,7 @@ int PlanBuilder::AddCrew(int capacity) {
 void PlanBuilder::AddCrewUse(const QXEJob* job, int crew, int amount) {
     Job* known = Find(job);
     if (!known || amount <= 0) return;
-    if (job->IsComplex()) {
+    if (known->isSpan) {
         HoldOf(*known).crews.push_back({{0, 0}, crew, amount});
         return;
     }

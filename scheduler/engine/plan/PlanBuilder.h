@@ -41,6 +41,7 @@ private:
         const QXEJob* job = nullptr;
         int node = 0; // a parent's finish is the next one
         Time shortest = 0, longest = 0;
+        bool isSpan = false; // a parent that may last shorter or longer, as its sub-jobs do
         std::vector<ProjectPlan::Team> teams;
         int hold = -1; // of a parent; -1: it needs nothing itself
     };
@@ -78,6 +79,8 @@ private:
     void ReadJobs();
     void ReadDuration(Job& job);
     void ReadSubjobs();
+    void JoinParents();
+    bool Join(Job& parent);
     void MakeBlocks();
     void LimitStarts(const Job& job);
     void MakeLinks();

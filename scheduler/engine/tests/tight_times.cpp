@@ -291,6 +291,63 @@ TEST(TightTimes, HallsAreSoonFreeAgain) {
     }
 }
 
+// An operation takes a theatre from the preparation to the cleaning. The days are agreed, and nearly full.
+TEST(TightTimes, OperationsFindATheatreOnTheirDay) {
+    constexpr int theatres = 3, days = 60, day = 600, cleaning = 15, mostWork = day * theatres * 97 / 100;
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    const auto makePool = [&s](const char* name, int count) {
+        IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+        for (int i = 0; i < count; ++i) pool.QXIAddResource(IQXEResource::create(name, &s, nullptr));
+        return &pool;
+    };
+    IQXEResourcePool *rooms = makePool("Theatre", theatres), *nurses = makePool("Nurse", 2 * theatres);
+    std::mt19937 random(1);
+    struct Operation {
+        IQXEJob* stay;
+        int day, length;
+    };
+    std::vector<Operation> operations;
+    for (int d = 0, work = 0; d < days; ++d, work = 0)
+        for (;;) {
+            const int preparing = 15 + 5 * int(random() % 4), operating = 30 + 15 * int(random() % 9);
+            const int length = preparing + operating + cleaning;
+            if ((work += length) > mostWork) break;
+            IQXEJob& stay = IQXEJob::create("Stay", &s, nullptr);
+            stay.QXIAttachPool(rooms, 1, true, true, nullptr, nullptr);
+            IQXEJob* before = nullptr;
+            for (const int duration : {preparing, operating, cleaning}) {
+                IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+                job.SetDurationValue(duration);
+                stay.QXIAddSubjob(&job, true);
+                if (duration != cleaning)
+                    job.QXIAttachPool(nurses, duration == operating ? 2 : 1, true, true, nullptr, nullptr);
+                if (before) IQXEConstraintJobOrder::create(before, &job, jspFinishStart, rtEqual, 0, &s);
+                before = &job;
+            }
+            stay.SetStartValue(d * day, (d + 1) * day - length);
+            operations.push_back({&stay, d, length});
+        }
+    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+    const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+    PlanSearch search(*plan, [] { return false; });
+    EXPECT_TRUE(search.FindFirst() || search.Improve(1'000'000, ProjectPlan::never));
+    ASSERT_EQ(s.SkipToNextSolution(), ssFound);
+    s.GetCurrentSolution();
+    std::vector<std::pair<int, int>> changes; // of how many theatres are taken
+    for (const Operation& operation : operations) {
+        int start, high;
+        operation.stay->GetStartValue(start, high);
+        EXPECT_GE(start, operation.day * day);
+        EXPECT_LE(start + operation.length, (operation.day + 1) * day);
+        changes.push_back({start, 1});
+        changes.push_back({start + operation.length, -1});
+    }
+    std::sort(changes.begin(), changes.end());
+    int taken = 0;
+    for (const auto& [time, change] : changes) EXPECT_LE(taken += change, theatres);
+    IQXEScheduler::destroy(s);
+}
+
 // Whoever should begin earlier asks for room; jobs that need nobody pass that on to all that come before them.
 TEST(TightTimes, PhasesOfManyJobsThatNeedNobodyAreSoonPlanned) {
     constexpr int phases = 6, alone = 30, busy = 20, people = 3;
