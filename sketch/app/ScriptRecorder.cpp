@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <locale>
-#include <sstream>
 #include <stdexcept>
 
 ScriptRecorder::ScriptRecorder(const CDPKTestDoc& document, const std::string& path)
@@ -34,6 +33,8 @@ bool ScriptRecorder::Close() {
     return out_ && std::filesystem::exists(path_); // what was removed meanwhile takes every line without a complaint
 }
 
+static std::string Element(int number) { return "_[" + std::to_string(number) + "]"; }
+
 int ScriptRecorder::NumberOf(const TDF_Label& label) const {
     const auto found = numbers_.find(label);
     return found == numbers_.end() ? 0 : found->second;
@@ -46,7 +47,8 @@ void ScriptRecorder::Children(const TDF_Label& label, int parent) {
         const int number = nextObject_;
         Label(child);
         if (parent >= 0)
-            out_ << "  _[" << nextObject_++ << "]=DPKCreateIncidence(ctx, _[" << number << "], _[" << parent << "]);\n";
+            out_ << "  " << Element(nextObject_++) << "=DPKCreateIncidence(ctx, " << Element(number) << ", "
+                 << Element(parent) << ");\n";
     }
     for (const TDF_Label& child : children)
         if (GetNamedShape(child).IsNull() && (IsRigidSetLabel(child) || !GetLabelConstraint(child).IsNull()))
@@ -72,80 +74,90 @@ void ScriptRecorder::Label(const TDF_Label& label) {
 
 // Shapes -------------------------------------------------------------------------------------------------------------
 
-void ScriptRecorder::Vector(const std::string& name, const gp_XY& value) {
-    out_ << "  DPKReal " << name << "[2]={" << value.X() << ", " << value.Y() << "};\n";
-}
+// What a shape is to the solver, in the order of the arguments that make it.
+struct ScriptRecorder::Figure {
+    std::string_view kind;    // as the functions are named
+    std::vector<double> form; // of curves that can only be changed whole
+    gp_XY location;
+    std::optional<gp_XY> direction;
+    std::vector<double> sizes; // or where such a curve ends
 
-// Writes a location and a direction; answers the two as arguments.
-std::string ScriptRecorder::Frame(const gp_Pnt2d& location, const gp_Dir2d& direction) {
-    const std::string name = "vect_" + std::to_string(nextVector_++);
-    Vector(name + "_1", location.XY());
-    Vector(name + "_2", direction.XY());
-    return name + "_1, " + name + "_2";
-}
-
-void ScriptRecorder::Geometry(const TDF_Label& label) {
-    const TopoDS_Shape shape = GetLabelShape(label);
-    const auto create = [&]() -> std::ostream& { return out_ << "  _[" << nextObject_ << "]="; };
-    const auto point = [&](const gp_Pnt2d& place) {
-        const std::string name = "vect_" + std::to_string(nextVector_++);
-        Vector(name, place.XY());
-        return name;
-    };
-    if (shape.ShapeType() == TopAbs_VERTEX) {
-        const std::string place = point(document_.GetVertexPoint2d(shape));
-        create() << "DPKCreatePoint(ctx, " << place << ");\n";
-        return;
+    // What can be changed one by one, with the names that select it.
+    std::vector<std::pair<std::string_view, double>> Values() const {
+        std::vector<std::pair<std::string_view, double>> values{{"DPK_LOCATION_X", location.X()},
+                                                                {"DPK_LOCATION_Y", location.Y()}};
+        if (direction) {
+            values.emplace_back("DPK_DIRECTION_X", direction->X());
+            values.emplace_back("DPK_DIRECTION_Y", direction->Y());
+        }
+        if (sizes.size() == 1) values.emplace_back("DPK_RADIUS", sizes[0]);
+        if (sizes.size() == 2) {
+            values.emplace_back("DPK_MAJOR_RADIUS", sizes[0]);
+            values.emplace_back("DPK_MINOR_RADIUS", sizes[1]);
+        }
+        return values;
     }
-    if (shape.ShapeType() != TopAbs_EDGE) return;
+};
+
+// None for splines.
+std::optional<ScriptRecorder::Figure> ScriptRecorder::Describe(const TopoDS_Shape& shape) const {
+    if (shape.ShapeType() == TopAbs_VERTEX) return Figure{"Point", {}, document_.GetVertexPoint2d(shape).XY(), {}, {}};
+    if (shape.ShapeType() != TopAbs_EDGE) return {};
     const EdgeCurve edge = GetEdgeCurve(shape, document_.GetSketchFace());
     const Geom2dAdaptor_Curve curve = edge.Adaptor();
     switch (curve.GetType()) {
-    case GeomAbs_Line: {
-        const std::string frame = Frame(curve.Line().Location(), curve.Line().Direction());
-        create() << "DPKCreateLine(ctx, " << frame << ");\n";
-        break;
-    }
-    case GeomAbs_Circle: {
-        const std::string centre = point(curve.Circle().Location());
-        create() << "DPKCreateCircle(ctx, " << centre << ", " << curve.Circle().Radius() << ");\n";
-        break;
-    }
+    case GeomAbs_Line:
+        return Figure{"Line", {}, curve.Line().Location().XY(), curve.Line().Direction().XY(), {}};
+    case GeomAbs_Circle:
+        return Figure{"Circle", {}, curve.Circle().Location().XY(), {}, {curve.Circle().Radius()}};
     case GeomAbs_Ellipse: {
         const gp_Elips2d ellipse = curve.Ellipse();
-        const std::string frame = Frame(ellipse.Location(), ellipse.XAxis().Direction());
-        create() << "DPKCreateEllipse(ctx, " << frame << ", " << ellipse.MajorRadius() << ", " << ellipse.MinorRadius()
-                 << ");\n";
-        break;
+        return Figure{"Ellipse",
+                      {},
+                      ellipse.Location().XY(),
+                      ellipse.XAxis().Direction().XY(),
+                      {ellipse.MajorRadius(), ellipse.MinorRadius()}};
     }
-    case GeomAbs_Hyperbola:
+    case GeomAbs_Hyperbola: {
+        const gp_Hypr2d hyperbola = curve.Hyperbola();
+        return Figure{"CurveHyperbola",
+                      {std::hypot(hyperbola.MajorRadius(), hyperbola.MinorRadius()), hyperbola.Eccentricity()},
+                      hyperbola.Location().XY(),
+                      hyperbola.XAxis().Direction().XY(),
+                      {edge.first, edge.last}};
+    }
     case GeomAbs_Parabola: {
-        const std::string arguments = FreeCurve(edge);
-        const char* kind = curve.GetType() == GeomAbs_Hyperbola ? "Hyperbola" : "Parabola";
-        create() << "DPKCreateCurve" << kind << "(ctx, " << arguments << ");\n";
-        break;
+        const gp_Parab2d parabola = curve.Parabola();
+        return Figure{"CurveParabola",
+                      {parabola.Focal()},
+                      parabola.Location().XY(),
+                      parabola.MirrorAxis().Direction().XY(),
+                      {edge.first, edge.last}};
     }
     default:
-        break;
+        return {};
     }
 }
 
-// The arguments that say all of a hyperbola or parabola.
-std::string ScriptRecorder::FreeCurve(const EdgeCurve& edge) {
-    const Geom2dAdaptor_Curve curve = edge.Adaptor();
-    std::ostringstream text;
-    text.imbue(std::locale::classic());
-    text.precision(20);
-    if (curve.GetType() == GeomAbs_Hyperbola) {
-        const gp_Hypr2d hyperbola = curve.Hyperbola();
-        text << std::hypot(hyperbola.MajorRadius(), hyperbola.MinorRadius()) << ", " << hyperbola.Eccentricity() << ", "
-             << Frame(hyperbola.Location(), hyperbola.XAxis().Direction());
-    } else {
-        const gp_Parab2d parabola = curve.Parabola();
-        text << parabola.Focal() << ", " << Frame(parabola.Location(), parabola.MirrorAxis().Direction());
-    }
-    text << ", " << edge.first << ", " << edge.last;
-    return text.str();
+// `call` is the function's name with what comes before the arguments that say all of the figure.
+void ScriptRecorder::Call(const std::string& call, const Figure& figure) {
+    const std::string name = "vect_" + std::to_string(nextVector_++);
+    const auto vector = [&](const std::string& vectorName, const gp_XY& value) {
+        out_ << "  DPKReal " << vectorName << "[2]={" << value.X() << ", " << value.Y() << "};\n";
+    };
+    vector(figure.direction ? name + "_1" : name, figure.location);
+    if (figure.direction) vector(name + "_2", *figure.direction);
+
+    out_ << "  " << call;
+    for (const double value : figure.form) out_ << ", " << value;
+    out_ << ", " << (figure.direction ? name + "_1, " + name + "_2" : name);
+    for (const double value : figure.sizes) out_ << ", " << value;
+    out_ << ");\n";
+}
+
+void ScriptRecorder::Geometry(const TDF_Label& label) {
+    if (const std::optional<Figure> figure = Describe(GetLabelShape(label)))
+        Call(Element(nextObject_) + "=DPKCreate" + std::string(figure->kind) + "(ctx", *figure);
 }
 
 void ScriptRecorder::ModifyShape(const TDF_Label& label, const TopoDS_Shape& old, const TopoDS_Shape& shape,
@@ -160,57 +172,16 @@ void ScriptRecorder::ModifyShape(const TDF_Label& label, const TopoDS_Shape& old
 
 void ScriptRecorder::ModifyGeometry(const TDF_Label& label, const TopoDS_Shape& old, const TopoDS_Shape& shape) {
     const int number = NumberOf(label);
-    if (!number || old.ShapeType() != shape.ShapeType()) return;
-    const auto modify = [&](const char* selector, double from, double to, bool always = false) {
-        if (from != to || always)
-            out_ << "  DPKModifyObjectParamValue(ctx, _[" << number << "], " << selector << ", " << to << ");\n";
-    };
-    const auto move = [&](const gp_Pnt2d& from, const gp_Pnt2d& to, bool always = false) {
-        modify("DPK_LOCATION_X", from.X(), to.X(), always);
-        modify("DPK_LOCATION_Y", from.Y(), to.Y(), always);
-    };
-    const auto turn = [&](const gp_Dir2d& from, const gp_Dir2d& to, bool always = false) {
-        modify("DPK_DIRECTION_X", from.X(), to.X(), always);
-        modify("DPK_DIRECTION_Y", from.Y(), to.Y(), always);
-    };
-    if (shape.ShapeType() == TopAbs_VERTEX) {
-        move(document_.GetVertexPoint2d(old), document_.GetVertexPoint2d(shape));
-        return;
-    }
-    const EdgeCurve edge = GetEdgeCurve(shape, document_.GetSketchFace());
-    const Geom2dAdaptor_Curve before = GetEdgeCurve(old, document_.GetSketchFace()).Adaptor(), after = edge.Adaptor();
-    if (before.GetType() != after.GetType()) return;
-    switch (after.GetType()) {
-    case GeomAbs_Line: {
-        // After a solve the script's line may be described by another of its points than the sketch's.
-        const gp_Lin2d from = before.Line(), to = after.Line();
-        const bool moved = from.Location().Distance(to.Location()) > 0 || from.Direction().Angle(to.Direction()) != 0;
-        move(from.Location(), to.Location(), moved && wasSolved_);
-        turn(from.Direction(), to.Direction(), moved && wasSolved_);
-        break;
-    }
-    case GeomAbs_Circle:
-        move(before.Circle().Location(), after.Circle().Location());
-        modify("DPK_RADIUS", before.Circle().Radius(), after.Circle().Radius());
-        break;
-    case GeomAbs_Ellipse: {
-        const gp_Elips2d from = before.Ellipse(), to = after.Ellipse();
-        move(from.Location(), to.Location());
-        turn(from.XAxis().Direction(), to.XAxis().Direction());
-        modify("DPK_MAJOR_RADIUS", from.MajorRadius(), to.MajorRadius());
-        modify("DPK_MINOR_RADIUS", from.MinorRadius(), to.MinorRadius());
-        break;
-    }
-    case GeomAbs_Hyperbola:
-    case GeomAbs_Parabola: {
-        const std::string arguments = FreeCurve(edge);
-        const char* kind = after.GetType() == GeomAbs_Hyperbola ? "Hyperbola" : "Parabola";
-        out_ << "  DPKModifyCurve" << kind << "(ctx, _[" << number << "], " << arguments << ");\n";
-        break;
-    }
-    default:
-        break;
-    }
+    const std::optional<Figure> before = Describe(old), after = Describe(shape);
+    if (!number || !before || !after || before->kind != after->kind) return;
+    if (!after->form.empty()) return Call("DPKModify" + std::string(after->kind) + "(ctx, " + Element(number), *after);
+
+    const auto from = before->Values(), to = after->Values();
+    // After a solve the script's line may be described by another of its points than the sketch's.
+    const bool isLine = after->direction && after->sizes.empty();
+    const bool needsAll = isLine && wasSolved_ && from != to;
+    for (std::size_t i = 0; i < to.size(); ++i)
+        if (needsAll || from[i] != to[i]) ModifyValue(number, to[i].first, to[i].second);
 }
 
 // Constraints and sets -----------------------------------------------------------------------------------------------
@@ -228,16 +199,18 @@ void ScriptRecorder::Constraint(const TDF_Label& label) {
     if (static_cast<int>(numbers.size()) != type->argumentCount) return;
     if (type->argumentCount == 3) std::rotate(numbers.begin(), numbers.end() - 1, numbers.end());
 
-    out_ << "  _[" << nextObject_ << "]=" << type->function << "(ctx";
+    out_ << "  " << Element(nextObject_) << "=" << type->function << "(ctx";
     if (type->hasValue) out_ << ", " << GetLabelReal(label).value_or(0);
-    for (const int number : numbers) out_ << ", _[" << number << "]";
+    for (const int number : numbers) out_ << ", " << Element(number);
     out_ << ");\n";
 }
 
 void ScriptRecorder::ModifyValue(const TDF_Label& constraint) {
-    if (const int number = NumberOf(constraint))
-        out_ << "  DPKModifyObjectParamValue(ctx, _[" << number << "], 0, " << GetLabelReal(constraint).value_or(0)
-             << ");\n";
+    if (const int number = NumberOf(constraint)) ModifyValue(number, "0", GetLabelReal(constraint).value_or(0));
+}
+
+void ScriptRecorder::ModifyValue(int number, std::string_view selector, double value) {
+    out_ << "  DPKModifyObjectParamValue(ctx, " << Element(number) << ", " << selector << ", " << value << ");\n";
 }
 
 void ScriptRecorder::RigidSet(const TDF_Label& label) {
@@ -252,27 +225,27 @@ void ScriptRecorder::RigidSet(const TDF_Label& label) {
     if (!members.empty()) {
         name = "vect_" + std::to_string(nextVector_++);
         out_ << "  DPKGeoObject " << name << "[" << members.size() << "]={";
-        for (std::size_t i = 0; i < members.size(); ++i) out_ << (i ? ", " : "") << "_[" << members[i] << "]";
+        for (std::size_t i = 0; i < members.size(); ++i) out_ << (i ? ", " : "") << Element(members[i]);
         out_ << "};\n";
     }
-    out_ << "  _[" << nextObject_ << "]=DPKCreateRigidSet(ctx, " << members.size() << ", " << name << ");\n";
+    out_ << "  " << Element(nextObject_) << "=DPKCreateRigidSet(ctx, " << members.size() << ", " << name << ");\n";
 }
 
 void ScriptRecorder::RigidSetMember(const TDF_Label& member) {
     const int set = NumberOf(member.Father()), object = NumberOf(GetReferencedLabel(member));
     if (!set || !object) return;
     const std::string name = "vect_" + std::to_string(nextVector_++);
-    out_ << "  DPKObject " << name << "[1]={_[" << object << "]};\n";
-    out_ << "  DPKAddObjectsToRigidSet(ctx, _[" << set << "], 1, " << name << ");\n";
+    out_ << "  DPKObject " << name << "[1]={" << Element(object) << "};\n";
+    out_ << "  DPKAddObjectsToRigidSet(ctx, " << Element(set) << ", 1, " << name << ");\n";
 }
 
 void ScriptRecorder::RemoveLabel(const TDF_Label& label) {
     if (const int member = NumberOf(GetReferencedLabel(label)))
-        out_ << "  DPKRemoveObjectsFromRigidSet(ctx, _[" << NumberOf(label.Father()) << "], 1, &_[" << member
-             << "]);\n";
+        out_ << "  DPKRemoveObjectsFromRigidSet(ctx, " << Element(NumberOf(label.Father())) << ", 1, &"
+             << Element(member) << ");\n";
     const int number = NumberOf(label);
     if (!number) return;
-    out_ << "  DPKRemoveObject(ctx, _[" << number << "]);\n";
+    out_ << "  DPKRemoveObject(ctx, " << Element(number) << ");\n";
     numbers_.erase(label);
 }
 
@@ -280,7 +253,7 @@ void ScriptRecorder::ApplyChanges(const PlacedPoints::Places& brought) {
     out_ << "  DPKApplyChanges(ctx);\n";
     wasSolved_ = true;
     for (const auto& [object, place] : brought) {
-        const std::string element = "_[" + std::to_string(NumberOf(object)) + "]";
+        const std::string element = Element(NumberOf(object));
         out_ << "  DPKMoveObjects(ctx, 1, &" << element << ", " << place.X() << " - DPKGetObjectParam(ctx, " << element
              << ", 0), " << place.Y() << " - DPKGetObjectParam(ctx, " << element << ", 1));\n";
     }

@@ -9,7 +9,9 @@
 #include "sketch/app/labels.h"
 
 #include <fstream>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -41,9 +43,10 @@ private:
     void RigidSet(const TDF_Label& label);
     void RigidSetMember(const TDF_Label& member);
     void ModifyGeometry(const TDF_Label& label, const TopoDS_Shape& old, const TopoDS_Shape& shape);
-    void Vector(const std::string& name, const gp_XY& value);
-    std::string Frame(const gp_Pnt2d& location, const gp_Dir2d& direction);
-    std::string FreeCurve(const EdgeCurve& edge);
+    void ModifyValue(int number, std::string_view selector, double value);
+    struct Figure;
+    std::optional<Figure> Describe(const TopoDS_Shape& shape) const;
+    void Call(const std::string& call, const Figure& figure);
     int NumberOf(const TDF_Label& label) const; // 0 when it isn't recorded
 
     const CDPKTestDoc& document_;
