@@ -54,8 +54,7 @@ void DraggedParts::AddEnd(const TDF_Label& label, bool several) {
     const TDF_Label edge = label.Father();
     if (IsHeld(edge) || (several && document_.IsLabelSelected(edge))) return;
     const TopoDS_Shape shape = GetLabelShape(edge);
-    const EdgeCurve curve = GetEdgeCurve(shape, face_);
-    const bool isSpline = curve.GetType() == GeomAbs_BSplineCurve;
+    const bool isSpline = IsSplineEdge(shape, face_);
     std::vector<TDF_Label> labels = CollectChildLabels(edge);
     if (isSpline) {
         labels.clear();
@@ -69,7 +68,14 @@ void DraggedParts::AddEnd(const TDF_Label& label, bool several) {
     else if (isSpline)
         AddSplinePoints(edge, shape, labels, label, several);
     else if (labels.size() == 2)
-        Hold(edge, label, MoveEnd(shape, curve.Adaptor(), labels, label, several));
+        AddMovedEnd(edge, shape, labels, label, several);
+}
+
+void DraggedParts::AddMovedEnd(const TDF_Label& edge, const TopoDS_Shape& shape, const std::vector<TDF_Label>& labels,
+                               const TDF_Label& moved, bool several) {
+    const ArcEnds ends{document_.GetLabelPoint2d(labels[0]), document_.GetLabelPoint2d(labels[1])};
+    if (Tool tool = MakeEndTool(sketch_, shape, x_, y_, ends, moved == labels[1], !several, face_))
+        Hold(edge, moved, std::move(tool));
 }
 
 // Each moved point has a tool of its own before the spline's.
@@ -112,27 +118,4 @@ DraggedParts::Tool DraggedParts::Translate(const TopoDS_Shape& shape) const {
 
 DraggedParts::Tool DraggedParts::Follow(const TopoDS_Shape& vertex) const {
     return std::make_unique<CDPKTestMovingVertex>(sketch_, vertex, x_, y_, face_);
-}
-
-DraggedParts::Tool DraggedParts::MoveEnd(const TopoDS_Shape& edge, const Geom2dAdaptor_Curve& curve,
-                                         const std::vector<TDF_Label>& labels, const TDF_Label& moved,
-                                         bool several) const {
-    const ArcEnds ends{document_.GetLabelPoint2d(labels[0]), document_.GetLabelPoint2d(labels[1])};
-    const int moving = moved == labels[1];
-    const auto onConic = [&]<class Conic>(const Conic& conic) -> Tool {
-        return std::make_unique<MovingVertexOnConic<Conic>>(sketch_, edge, conic, x_, y_, ends, moving, !several,
-                                                            face_);
-    };
-    switch (curve.GetType()) {
-    case GeomAbs_Circle:
-        return onConic(curve.Circle());
-    case GeomAbs_Ellipse:
-        return onConic(curve.Ellipse());
-    case GeomAbs_Hyperbola:
-        return onConic(curve.Hyperbola());
-    case GeomAbs_Parabola:
-        return onConic(curve.Parabola());
-    default:
-        return std::make_unique<CDPKTestMovingVertexOnSegment>(sketch_, edge, x_, y_, ends, moving, !several, face_);
-    }
 }

@@ -29,6 +29,8 @@ private:
     void Add(const TDF_Label& label, bool several, Origin origin);
     void AddEdge(const TDF_Label& label, const TopoDS_Shape& edge);
     void AddEnd(const TDF_Label& label, bool several);
+    void AddMovedEnd(const TDF_Label& edge, const TopoDS_Shape& shape, const std::vector<TDF_Label>& labels,
+                     const TDF_Label& moved, bool several);
     void AddSplinePoints(const TDF_Label& spline, const TopoDS_Shape& shape, const std::vector<TDF_Label>& labels,
                          const TDF_Label& picked, bool several);
 
@@ -39,8 +41,6 @@ private:
 
     Tool Translate(const TopoDS_Shape& shape) const;
     Tool Follow(const TopoDS_Shape& vertex) const;
-    Tool MoveEnd(const TopoDS_Shape& edge, const Geom2dAdaptor_Curve& curve, const std::vector<TDF_Label>& labels,
-                 const TDF_Label& moved, bool several) const;
 
     CDPKTestDoc& document_;
     const TDF_Label sketch_;

@@ -1,8 +1,8 @@
 // Changing single objects: new values for geometry, new and changed constraints.
 
-#include "sketch/adapter/arc_refits.h"
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/app/ScriptRecorder.h"
+#include "sketch/app/moving_tools.h"
 #include "sketch/app/texts.h"
 
 #include <Standard_Failure.hxx>
@@ -61,42 +61,19 @@ int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, c
     return 0;
 }
 
-// The edge through its ends, one of them moved.
+// The edge through its ends or points, one of them moved. Null when there is none.
 static TopoDS_Shape RebuildEdge(const CDPKTestDoc& document, const TDF_Label& edge, const TDF_Label& moved,
                                 const gp_Pnt2d& place) {
     const TopoDS_Face& face = document.GetSketchFace();
-    const EdgeCurve curve = GetEdgeCurve(GetLabelShape(edge), face);
-    if (curve.GetType() == GeomAbs_BSplineCurve) return document.RebuildSplineShape(edge, moved, place);
+    const TopoDS_Shape shape = GetLabelShape(edge);
+    if (IsSplineEdge(shape, face)) return document.RebuildSplineShape(edge, moved, place);
 
     const std::vector<TDF_Label> labels = CollectChildLabels(edge);
     if (labels.size() != 2) return {};
-    const int moving = moved == labels[1];
-    ArcEnds ends{document.GetLabelPoint2d(labels[0]), document.GetLabelPoint2d(labels[1])};
-    ends[moving] = place;
-    if (ends[0].Distance(ends[1]) < samePlace) return {};
-    const Geom2dAdaptor_Curve adaptor = curve.Adaptor();
-    switch (adaptor.GetType()) {
-    case GeomAbs_Line:
-        return MoveSegmentEdge(GetLabelShape(edge), ends[0], ends[1], face);
-    case GeomAbs_Circle: {
-        gp_Circ2d circle = adaptor.Circle();
-        return RefitCircularArc(circle, ends, face);
-    }
-    case GeomAbs_Ellipse: {
-        gp_Elips2d ellipse = adaptor.Ellipse();
-        return RefitEllipticArc(ellipse, ends, face);
-    }
-    case GeomAbs_Hyperbola: {
-        gp_Hypr2d hyperbola = adaptor.Hyperbola();
-        return RefitHyperbolicArc(hyperbola, ends, 1 - moving, moving, face);
-    }
-    case GeomAbs_Parabola: {
-        gp_Parab2d parabola = adaptor.Parabola();
-        return RefitParabolicArc(parabola, ends, 1 - moving, moving, face);
-    }
-    default:
-        return {};
-    }
+    const ArcEnds ends{document.GetLabelPoint2d(labels[0]), document.GetLabelPoint2d(labels[1])};
+    const auto tool = MakeEndTool(document.GetSketchLabel(), shape, 0, 0, ends, moved == labels[1], true, face);
+    if (!tool || !tool->MouseMove(place.X(), place.Y())) return {};
+    return tool->GetPreview().front().shape;
 }
 
 int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, const QString& name) {

@@ -81,6 +81,29 @@ bool CDPKTestMovingVertexOnParabola::RebuildEdge(const ArcEnds& ends) {
     return true;
 }
 
+std::unique_ptr<CDPKTestDraggingShape> MakeEndTool(const TDF_Label& sketch, const TopoDS_Shape& edge, double x,
+                                                   double y, const ArcEnds& ends, int moving, bool absolute,
+                                                   const TopoDS_Face& face) {
+    const auto onConic = [&]<class Conic>(const Conic& conic) {
+        return std::make_unique<MovingVertexOnConic<Conic>>(sketch, edge, conic, x, y, ends, moving, absolute, face);
+    };
+    const Geom2dAdaptor_Curve curve = GetEdgeCurve(edge, face).Adaptor();
+    switch (curve.GetType()) {
+    case GeomAbs_Line:
+        return std::make_unique<CDPKTestMovingVertexOnSegment>(sketch, edge, x, y, ends, moving, absolute, face);
+    case GeomAbs_Circle:
+        return onConic(curve.Circle());
+    case GeomAbs_Ellipse:
+        return onConic(curve.Ellipse());
+    case GeomAbs_Hyperbola:
+        return onConic(curve.Hyperbola());
+    case GeomAbs_Parabola:
+        return onConic(curve.Parabola());
+    default:
+        return nullptr;
+    }
+}
+
 // Points of splines --------------------------------------------------------------------------------------------------
 
 CDPKTestMovingVertexOnSpline::CDPKTestMovingVertexOnSpline(const TDF_Label& sketch, const TopoDS_Shape& spline,

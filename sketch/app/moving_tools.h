@@ -87,6 +87,11 @@ bool CDPKTestMovingVertexOnHyperbola::RebuildEdge(const ArcEnds& ends);
 template <>
 bool CDPKTestMovingVertexOnParabola::RebuildEdge(const ArcEnds& ends);
 
+// For an edge with two ends; null for a curve of which an end can't be moved alone.
+std::unique_ptr<CDPKTestDraggingShape> MakeEndTool(const TDF_Label& sketch, const TopoDS_Shape& edge, double x,
+                                                   double y, const ArcEnds& ends, int moving, bool absolute,
+                                                   const TopoDS_Face& face);
+
 // Points of a spline.
 class CDPKTestMovingVertexOnSpline : public CDPKTestDraggingSpline {
 public:
