@@ -166,36 +166,18 @@ void SketchTools::DragEnd() {
         return;
     }
     if (document_.solving_.IsBusy()) return;
-
-    std::vector<LiveTool*> finished;
-    for (LiveTool& live : tools_) {
-        // A tool that rebuilds a spline has to wait for the point before it.
-        if (live.tool->IsRebuildingSpline() || live.tool->Click())
-            finished.push_back(&live);
-        else
-            document_.ShowPrompt(live.tool->GetPromptId());
-    }
-    std::erase_if(finished, [](const LiveTool* live) {
-        return !live->tool->IsRebuildingSpline() && live->tool->GetPreview().empty();
-    });
+    const std::vector<const LiveTool*> finished = Click();
     if (finished.empty()) return;
 
     document_.Notify(HintDragMode, false);
     document_.Notify(HintToolShapesRemoved);
     CommandScope command(document_);
-    for (const LiveTool* live : finished) {
-        if (live->tool->IsRebuildingSpline()) live->tool->Click();
-        if (live->tool->GetPreview().empty()) {
-            tools_.clear();
-            hiddenSymbols_.clear();
-            document_.ShowReady();
-            desktop::ShowBox(desktop::GetText(IncorrectValue));
-            return;
-        }
-        if (live->tool->GetMovedShape().IsNull())
-            TakeCreated(*live->tool);
-        else
-            TakeMoved(*live);
+    if (!std::ranges::all_of(finished, [this](const LiveTool* live) { return TakeResult(*live); })) {
+        tools_.clear();
+        hiddenSymbols_.clear();
+        document_.ShowReady();
+        desktop::ShowBox(desktop::GetText(IncorrectValue));
+        return;
     }
     ShowHiddenSymbols();
     tools_.clear();
@@ -203,6 +185,29 @@ void SketchTools::DragEnd() {
     document_.Notify(HintSelection, document_.GetSelection());
     document_.SolveAfterEdit();
     command.Commit();
+}
+
+std::vector<const LiveTool*> SketchTools::Click() {
+    std::vector<const LiveTool*> finished;
+    for (const LiveTool& live : tools_) {
+        // A tool that rebuilds a spline has to wait for the point before it.
+        const bool waits = live.tool->IsRebuildingSpline();
+        if (!waits && !live.tool->Click())
+            document_.ShowPrompt(live.tool->GetPromptId());
+        else if (waits || !live.tool->GetPreview().empty())
+            finished.push_back(&live);
+    }
+    return finished;
+}
+
+bool SketchTools::TakeResult(const LiveTool& live) {
+    if (live.tool->IsRebuildingSpline()) live.tool->Click();
+    if (live.tool->GetPreview().empty()) return false;
+    if (live.tool->GetMovedShape().IsNull())
+        TakeCreated(*live.tool);
+    else
+        TakeMoved(live);
+    return true;
 }
 
 void SketchTools::TakeCreated(CDPKTestDraggingShape& tool) {

@@ -43,6 +43,9 @@ private:
     bool MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way, bool isFirst);
     void ShowSolvedShapes();
     void EndSolverDrag();
+    // Every tool goes one step on. Answers those that have finished.
+    std::vector<const LiveTool*> Click();
+    bool TakeResult(const LiveTool& live); // false: there is none
     void TakeCreated(CDPKTestDraggingShape& tool);
     void TakeMoved(const LiveTool& live);
 
