@@ -5,13 +5,18 @@
 
 namespace interval {
 
+static bool hasPrices(const SmallPlan& plan) { return plan.highestCost() < LongPlanPrices::tooHigh; }
+
+bool LongPlanSearch::suits(const SmallPlan& plan) { return SoloWork::suits(plan) || hasPrices(plan); }
+
 LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached, Literals within)
-    : plan(std::move(all)), objective(objective), reached(reached), within(std::move(within)), prices(plan) {
+    : plan(std::move(all)), objective(objective), reached(reached), within(std::move(within)) {
     if (SoloWork::suits(plan)) solo.emplace(plan);
 }
 
 bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
-    if (lowest >= best) return false;
+    if (lowest >= best || (!solo && !hasPrices(plan))) return false;
+    if (!solo && !prices) prices.emplace(plan);
     Found cheapest{plan.costOf(best + reached), {}, {}};
     if (solo) {
         goThrough(core, cheapest, work);
@@ -44,11 +49,11 @@ bool LongPlanSearch::isNew(const std::vector<int>& starts) const {
 bool LongPlanSearch::tune(Core& core, Found& best, long& work) {
     constexpr long workOfSchedule = 500;
     while (work > 0 && !core.stopped()) {
-        std::optional<GreedySchedule> schedule = GreedySchedule::make(plan, prices);
+        std::optional<GreedySchedule> schedule = GreedySchedule::make(plan, *prices);
         work -= workOfSchedule;
         if (schedule && schedule->cost < best.cost && isNew(schedule->starts))
             best = {schedule->cost, std::move(schedule->starts), std::move(schedule->ways)};
-        if (!prices.improve(static_cast<double>(best.cost), work)) return true;
+        if (!prices->improve(static_cast<double>(best.cost), work)) return true;
     }
     return false;
 }
@@ -58,26 +63,26 @@ void LongPlanSearch::tuneForTree(Core& core, Found& best, long& work) {
     constexpr int highest = 3, deepest = 12;
     const std::optional<LongPlanPrices::Starts> place = inTree->takePlace();
     if (!place) return;
-    prices.lookOnlyAt(*place);
+    prices->lookOnlyAt(*place);
     constexpr long enough = 10'000'000;
     long left = enough;
     tune(core, best, left);
     work -= enough - left;
-    prices.takeBest();
-    const bool isRefuted = prices.least() > static_cast<double>(best.cost) - 1;
+    prices->takeBest();
+    const bool isRefuted = prices->least() > static_cast<double>(best.cost) - 1;
     depth = std::clamp(depth + (isRefuted ? -1 : 1), highest, deepest);
-    prices.lookAtAll();
-    inTree->addPrices(prices);
+    prices->lookAtAll();
+    inTree->addPrices(*prices);
     inTree->waitForPlace(depth);
 }
 
 void LongPlanSearch::tellTree(Core& core) {
     constexpr double roundings = 0.1; // at most, of costs up to 2^40
-    prices.takeBest();
-    const Value least = static_cast<Value>(std::ceil(prices.least() - roundings));
+    prices->takeBest();
+    const Value least = static_cast<Value>(std::ceil(prices->least() - roundings));
     lowest = std::max(lowest, plan.objectiveOf(least) - reached);
     if (!inTree) inTree = &PriceBound::post(core, plan, objective, reached, within);
-    inTree->setPrices(prices);
+    inTree->setPrices(*prices);
     if (areTuned) inTree->waitForPlace(depth);
 }
 

@@ -14,6 +14,7 @@ namespace interval {
 
 class LongPlanSearch final : public LocalSearch {
 public:
+    static bool suits(const SmallPlan& plan); // or it costs too much to reckon with
     // The plan adds up the objective and `reached`, while all of `within` holds.
     LongPlanSearch(SmallPlan plan, Variable objective, Value reached, Literals within);
 
@@ -29,8 +30,8 @@ private:
     const Literals within;
     std::optional<SoloSchedules> solo; // while it goes through them
     long left = 50'000'000;            // work for that
-    LongPlanPrices prices;
-    bool areTuned = false;        // the prices, for the whole plan
+    std::optional<LongPlanPrices> prices;
+    bool areTuned = false;        // for the whole plan
     PriceBound* inTree = nullptr; // the core's
     int depth = 3;                // at which the tree's next place is taken
     Value lowest = -valueLimit;

@@ -1,4 +1,5 @@
 #include "interval/solver/smallplans/PlanReader.h"
+#include "interval/solver/smallplans/SoloWork.h"
 #include "interval/solver/statements/Stock.h"
 #include <algorithm>
 #include <numeric>
@@ -497,7 +498,7 @@ std::vector<SmallPlan::Bend> PlanReader::bendsOf(int work, const Team& team, Sma
 // Of the objective: the largest that divides all costs, also those between two bends. False: they are too high to
 // reckon with.
 bool PlanReader::chooseUnit() {
-    constexpr Value tooHigh = Value{1} << 40;
+    const Value tooHigh = plan.isLong ? SoloWork::tooHigh : Value{1} << 40;
     const auto forAll = [&](auto action) {
         for (SmallPlan::Task& task : plan.tasks)
             for (SmallPlan::Way& way : task.ways) forCosts(way.costs, way.bends, action);

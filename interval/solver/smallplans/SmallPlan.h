@@ -105,6 +105,7 @@ public:
     std::vector<Ration> rations;
 
     Value objectiveOf(Value cost) const { return least + cost * unit; }
+    Value highestCost() const { return highest; }
     // At least so much has a solution whose objective is no less than that, if any schedule is so dear.
     Value costOf(Value objective) const { return std::min((objective - least + unit - 1) / unit, highest + 1); }
 

@@ -61,9 +61,9 @@ std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objectiv
     if (core.assume(within) && core.propagate() && core.low(objective) <= best) {
         Costs costs = costsOf(core, objective, within, best);
         std::optional<SmallPlan> plan = SmallPlan::read(core, std::move(costs.sum), extent);
-        if (plan && plan->isLong)
+        if (plan && plan->isLong && LongPlanSearch::suits(*plan))
             search = std::make_unique<LongPlanSearch>(std::move(*plan), objective, costs.reached, within);
-        else if (plan)
+        else if (plan && !plan->isLong)
             search.reset(new SmallPlanSearch(std::move(*plan), objective, costs.reached, within));
     }
     core.backTo(0);

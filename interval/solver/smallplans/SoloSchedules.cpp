@@ -6,6 +6,7 @@ namespace interval {
 
 SoloSchedules::SoloSchedules(const SmallPlan& plan) : plan(plan), solo(plan) {
     open.push_back({plan.windows, std::vector<double>(plan.orders.size()), 0});
+    highestPrice = solo.steepest();
 }
 
 bool SoloSchedules::run(Core& core, Value below, long& work) {
@@ -125,7 +126,7 @@ bool SoloSchedules::raisePrices(const Part& part, std::vector<double>& prices) c
 bool SoloSchedules::raisePrices(const std::vector<const Known*>& all, double towards,
                                 std::vector<double>& prices) const {
     constexpr int mostSteps = 60;
-    constexpr double highest = 1 << 10, enough = 1e-3;
+    constexpr double enough = 1e-3;
     for (int step = 0; step < mostSteps; ++step) {
         const Known* cheapest = nullptr;
         double least = towards - enough;
@@ -143,7 +144,7 @@ bool SoloSchedules::raisePrices(const std::vector<const Known*>& all, double tow
         if (square == 0) return false;
         for (std::size_t i = 0; i < prices.size(); ++i)
             if (canMove(i))
-                prices[i] = std::clamp(prices[i] + (towards - least) / square * cheapest->broken[i], 0.0, highest);
+                prices[i] = std::clamp(prices[i] + (towards - least) / square * cheapest->broken[i], 0.0, highestPrice);
     }
     return false;
 }

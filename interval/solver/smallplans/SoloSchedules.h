@@ -38,6 +38,7 @@ private:
 
     const SmallPlan& plan;
     SoloWork solo;
+    double highestPrice = 0; // as much as all tasks together lose in a moment
     Value limit = SmallPlan::impossible;
     std::vector<int> times; // of the cheapest schedule, as the plan numbers them
     std::vector<Part> open;

@@ -157,6 +157,15 @@ long SoloWork::steps() const {
     return sets * stepsPerSet + splits / splitsPerStep;
 }
 
+double SoloWork::steepest() const {
+    double sum = 0;
+    std::vector<Value> most(plan.tasks.size() + plan.ends.size());
+    for (const Way& way : ways)
+        for (const CostLine& line : way.costs.lines) most[way.task] = std::max(most[way.task], std::abs(line.slope));
+    for (const Value slope : most) sum += static_cast<double>(slope);
+    return sum;
+}
+
 // ---- what each set of tasks costs
 
 StartCosts SoloWork::costsOf(const Way& way, const std::vector<SmallPlan::Window>& windows,

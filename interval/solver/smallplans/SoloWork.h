@@ -11,7 +11,8 @@ namespace interval {
 
 class SoloWork {
 public:
-    static constexpr Value fractions = 1 << 16; // of the plan's unit: prices and sums are counted in them
+    static constexpr Value fractions = 1 << 12;      // of the plan's unit: prices and sums are counted in them
+    static constexpr Value tooHigh = Value{1} << 46; // cost of a schedule
 
     explicit SoloWork(const SmallPlan& plan);
     // Nobody needs help.
@@ -30,7 +31,8 @@ public:
     };
     // The cheapest one with its times in these windows. Nothing: there is none.
     std::optional<Schedule> solve(const std::vector<SmallPlan::Window>& windows, const std::vector<Value>& prices);
-    long steps() const; // of that
+    long steps() const;      // of that
+    double steepest() const; // so much all tasks together lose in a moment, at most
 
 private:
     using Set = std::uint32_t;                  // of tasks that need somebody, a bit each
