@@ -69,6 +69,7 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
     const int firstBody = static_cast<int>(cluster.GeoObjects().size());
     for (int body = 0; body < static_cast<int>(bodyUses_.size()); ++body)
         isAnchor_.push_back(!around.MayMove(firstBody + body));
+    gatherOutermost();
     declare(&around);
     for (const auto& [centre, from, to, least, size] : openings)
         if (centre->IsInProblem() && from->IsInProblem() && to->IsInProblem())
@@ -162,6 +163,28 @@ void DPKClusterProblem::gather(DPKIntVariable* variable) {
     if (variable->IsActive() || variable->IsKeptInDrag() || variable->ProblemIndex() >= 0) return;
     variable->MarkInProblem();
     variables_.push_back(variable);
+}
+
+// Of a body also the point that its turns send farthest takes part: or no step would heed how far that goes.
+void DPKClusterProblem::gatherOutermost() {
+    std::vector<const DPKIntGeoObject*> pivots(bodyUses_.size());
+    for (const auto& [object, body] : nested_)
+        if (object->GetKind() == DPKIntKindPoint && !pivots[body]) pivots[body] = object;
+    for (std::size_t body = 0; body < pivots.size(); ++body) {
+        if (isAnchor_[body] || !pivots[body]) continue;
+        DPKValues pivot;
+        cluster_.Subclusters()[body]->GetObjectValues(pivots[body], &pivot);
+        DPKIntGeoObject* outermost = nullptr;
+        double farthest = 0;
+        cluster_.Subclusters()[body]->VisitMembers({}, [&](DPKIntGeoObject& object, const DPKValues& place) {
+            if (object.GetKind() != DPKIntKindPoint) return;
+            if (const double distance = Geo2DPointsDistance(&pivot.point, &place.point); distance > farthest) {
+                farthest = distance;
+                outermost = &object;
+            }
+        });
+        if (outermost) gather(outermost);
+    }
 }
 
 void DPKClusterProblem::chooseAnchors() {

@@ -200,9 +200,7 @@ bool DPKGCDragging::note(int object) {
 // Since the drag began.
 bool DPKGCDragging::isTurned(int body) const {
     constexpr double slightly = 1e-9;
-    const int frame = parts_.frameNumber[body];
-    if (frame < 0 || frame >= std::ssize(home_)) return false;
-    const Geo2DMotion &now = parts_.frames[frame].motion, &home = home_[frame];
+    const Geo2DMotion &now = parts_.FrameOf(body).motion, &home = home_[parts_.frameNumber[body]];
     return std::hypot(now.cos - home.cos, now.sin - home.sin) > slightly;
 }
 

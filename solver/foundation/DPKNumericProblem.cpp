@@ -15,7 +15,9 @@
 namespace {
 constexpr double MostJump = 3;          // of a step that begins elsewhere, by the way of the hand
 constexpr double MostFollowing = 3.5;   // of what goes on moving after a hand that it can't reach, by the same way
-constexpr double MostLeap = 5;          // of what is brought home, by the same way
+constexpr double MostLeap = 5;          // of what catches up with it or is brought home, by the same way
+constexpr double Shorter = 0.8;         // the part of that to which a leap is shortened
+constexpr int MostShorter = 3;          // how often
 constexpr double Visible = 0.01;        // of progress, by the way of the hand or the size of the figure
 constexpr unsigned ManyVariables = 600; // beyond, a hand waits when a step is solved several times
 } // namespace
@@ -642,53 +644,131 @@ DPKNumericProblem::Result DPKNumericProblem::ReachGently() {
     });
 }
 
-// From where the drag comes, or from where things lay when the hand was here before (DPKEPDragMemory). On the way home,
-// what lags behind is brought along. Of a large drawing, only who is home brings all else there: a hand would wait for
-// the second solve.
-DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPObjectiveSolver&)>& solve) {
+// One step of a drag, from where things lie or from where they lay when the hand was here before (DPKEPDragMemory). On
+// the way home, what lags behind is brought along. Of a large drawing, only who is home brings all else there: a hand
+// would wait for the second solve.
+//
+// Whatever would leap goes a part of its way, and the next steps go on with it.
+class DPKNumericProblem::DragStep {
+public:
+    DragStep(DPKNumericProblem& problem, const DragSolver& solve)
+        : problem_(problem),
+          memory_(*problem.memory_),
+          solve_(solve),
+          drawn_(problem.start_),
+          handWay_(memory_.HandWay()),
+          isHome_(memory_.IsHome(problem.precision_)) {}
+
+    Result Run() {
+        const std::vector<double>* known = memory_.Recall();
+        if (known && problem_.WayBetween(*known, drawn_) <= MostJump * handWay_)
+            if (const Result result = solveFrom(remembered(*known), MostFollowing); result != NotConverged)
+                return result;
+        const Result result = followHand();
+        return result == Solved ? comeHome() : result;
+    }
+
+private:
+    Result solveFrom(const std::vector<double>& values, double mostFollowing);
+    Result followHand();
+    Result comeHome();
+    bool lagsBehind(const std::vector<double>& there) const;
+
+    std::vector<double> remembered(std::vector<double> values) const {
+        problem_.FitBodies(values);
+        return values;
+    }
+    double wayGone() const { return problem_.WayBetween(problem_.solution_, drawn_); }
+
+    DPKNumericProblem& problem_;
+    const DPKEPDragMemory& memory_;
+    const DragSolver& solve_;
+    const std::vector<double> drawn_;
+    const double handWay_;
+    const bool isHome_;
+};
+
+DPKNumericProblem::Result DPKNumericProblem::Drag(const DragSolver& solve) {
     if (!dragging_) BuildDragging();
     BeginStep();
+    return DragStep(*this, solve).Run();
+}
 
-    const std::vector<double> drawn = start_;
-    const double handWay = memory_->HandWay();
-    const auto solveFrom = [&](const std::vector<double>& values, double mostFollowing) {
-        start_ = values;
-        dragging_->objectiveSolver->SetMostWay(mostFollowing * handWay);
-        dragging_->objectiveSolver->SetLeastGain(Visible * std::min(handWay, SizeOf(start_)));
-        dragging_->objectiveSolver->LetPointsRest(values == drawn); // who comes home may move all
-        return Finish(*dragging_, solve(PrepareDragging()));
-    };
-    const auto remembered = [this](std::vector<double> values) {
-        FitBodies(values);
-        return values;
-    };
-    if (const std::vector<double>* known = memory_->Recall(); known && WayBetween(*known, drawn) <= MostJump * handWay)
-        if (const Result result = solveFrom(remembered(*known), MostFollowing); result != NotConverged) return result;
+DPKNumericProblem::Result DPKNumericProblem::DragStep::solveFrom(const std::vector<double>& values,
+                                                                 double mostFollowing) {
+    problem_.start_ = values;
+    DPKEPObjectiveSolver& solver = *problem_.dragging_->objectiveSolver;
+    solver.SetMostWay(mostFollowing * handWay_);
+    solver.SetLeastGain(Visible * std::min(handWay_, problem_.SizeOf(values)));
+    solver.LetPointsRest(values == drawn_); // who comes home may move all
+    return problem_.Finish(*problem_.dragging_, solve_(problem_.PrepareDragging()));
+}
 
-    const Result result = solveFrom(drawn, MostFollowing);
-    std::vector<double> there = memory_->Homewards(drawn);
-    if (result != Solved || there.empty()) return result;
-    const std::vector<double>&home = memory_->Home(), found = solution_;
-    const bool isHome = memory_->IsHome(precision_), wasReached = AreTargetsMet();
-    const bool lags = used_ <= ManyVariables && WayBetween(home, found) > WayBetween(home, there) + handWay;
-    if (!isHome && !lags) return result;
+// Where what is held was left behind and can come along again, it catches up with the hand, but not at once.
+DPKNumericProblem::Result DPKNumericProblem::DragStep::followHand() {
+    const Result result = solveFrom(drawn_, MostFollowing);
+    const double mostLeap = MostLeap * handWay_;
+    if (result != Solved || isHome_ || wayGone() <= mostLeap) return result;
+
+    constexpr double catchingUp = 1.5; // by the way of the hand
+    const Aim aim = problem_.AimOfStep();
+    const double leastShare = catchingUp * handWay_ / aim.Length();
+    const std::vector<double> found = problem_.solution_;
+    Result shorter = Solved;
+    double share = 1;
+    for (int tries = 0; tries < MostShorter && share > leastShare && wayGone() > mostLeap; ++tries) {
+        share = std::max(share * Shorter * mostLeap / wayGone(), leastShare);
+        problem_.AimAt(aim, share);
+        shorter = solveFrom(drawn_, MostFollowing);
+        if (shorter != Solved) break;
+    }
+    problem_.AimAt(aim, 1);
+    if (shorter == Aborted) return Aborted;
+    if (shorter == NotConverged) problem_.solution_ = found;
+    return Solved;
+}
+
+bool DPKNumericProblem::DragStep::lagsBehind(const std::vector<double>& there) const {
+    const std::vector<double>& home = memory_.Home();
+    return problem_.used_ <= ManyVariables &&
+           problem_.WayBetween(home, problem_.solution_) > problem_.WayBetween(home, there) + handWay_;
+}
+
+// After the hand was followed. Where coming home leads to nothing better, that remains.
+DPKNumericProblem::Result DPKNumericProblem::DragStep::comeHome() {
+    std::vector<double> there = memory_.Homewards(drawn_);
+    if (there.empty() || !(isHome_ || lagsBehind(there))) return Solved;
+    const std::vector<double> found = problem_.solution_;
+    const bool wasReached = problem_.AreTargetsMet();
 
     there = remembered(std::move(there));
-    if (const double part = MostFollowing * handWay / WayBetween(there, drawn); !isHome && part < 1)
-        for (std::size_t i = 0; i < there.size(); ++i)
-            there[i] = std::lerp(drawn[i], there[i], std::max(part, memory_->ShareOfWayHome()));
-    constexpr double hardly = 0.3; // it would go back to where it comes from
-    const Result back = solveFrom(there, hardly);
-    if (back == Aborted) return back;
-    const bool leaps = !isHome && WayBetween(solution_, drawn) > std::max(MostLeap * handWay, WayBetween(found, drawn));
-    // What is held stays with the hand, unless others would be late.
-    constexpr double late = 1.5; // by the way of the hand from home
-    const bool mayLeaveHand = !wasReached || WayBetween(home, found) > late * memory_->WayFromHome();
-    if (back == NotConverged || leaps || !(mayLeaveHand || AreTargetsMet())) {
-        start_ = drawn;
-        solution_ = found;
+    double share = 1;
+    if (const double part = MostFollowing * handWay_ / problem_.WayBetween(there, drawn_); !isHome_ && part < 1)
+        share = std::max(part, memory_.ShareOfWayHome());
+    const double mostLeap = isHome_ ? HUGE_VAL : std::max(MostLeap * handWay_, wayGone());
+    bool leaps = true;
+    for (int tries = 0; leaps && tries < MostShorter; ++tries) {
+        std::vector<double> nearer = there;
+        for (std::size_t i = 0; share < 1 && i < nearer.size(); ++i) nearer[i] = std::lerp(drawn_[i], there[i], share);
+        constexpr double hardly = 0.3; // it would go back to where it comes from
+        const Result result = solveFrom(nearer, hardly);
+        if (result == Aborted) return Aborted;
+        if (result == NotConverged) break;
+        leaps = wayGone() > mostLeap;
+        share *= Shorter * mostLeap / wayGone();
     }
-    return result;
+    // What is held stays with the hand, unless others would be late: by the way of the hand from home, and by where
+    // they were when it first was as far away.
+    constexpr double lateForHand = 1.5, lateForWay = 1.2;
+    const std::vector<double>& home = memory_.Home();
+    const double left = problem_.WayBetween(home, found);
+    const bool isLate =
+        left > lateForHand * memory_.WayFromHome() && left > lateForWay * problem_.WayBetween(home, there);
+    if (leaps || (wasReached && !isLate && !problem_.AreTargetsMet())) {
+        problem_.start_ = drawn_;
+        problem_.solution_ = found;
+    }
+    return Solved;
 }
 
 void DPKNumericProblem::NoteStep() { memory_->NoteStep(solution_); }
@@ -744,23 +824,34 @@ double DPKNumericProblem::WayBetween(const std::vector<double>& one, const std::
     return farthest;
 }
 
+DPKNumericProblem::Aim DPKNumericProblem::AimOfStep() const {
+    Aim aim;
+    for (const auto& target : targets_) {
+        aim.from.push_back(start_[target->Variable()]);
+        aim.to.push_back(target->Target());
+    }
+    return aim;
+}
+
+double DPKNumericProblem::Aim::Length() const {
+    double farthest = 0;
+    for (std::size_t i = 0; i < to.size(); ++i) farthest = std::max(farthest, std::fabs(to[i] - from[i]));
+    return farthest;
+}
+
+void DPKNumericProblem::AimAt(const Aim& aim, double share) {
+    for (std::size_t i = 0; i < targets_.size(); ++i) targets_[i]->SetTarget(std::lerp(aim.from[i], aim.to[i], share));
+}
+
 // Things turn on a long way: where it is too much for Newton's method at once, it can often be gone in parts.
 int DPKNumericProblem::ReachInParts() {
     constexpr int mostParts = 12, mostFailures = 3;
-    std::vector<double> from, to;
-    for (const auto& target : targets_) {
-        from.push_back(start_[target->Variable()]);
-        to.push_back(target->Target());
-    }
-    const auto aimAt = [&](double share) {
-        for (std::size_t i = 0; i < targets_.size(); ++i)
-            targets_[i]->SetTarget(share < 1 ? from[i] + share * (to[i] - from[i]) : to[i]);
-    };
+    const Aim aim = AimOfStep();
     double gone = 0, part = 0.25;
     int result = DPKEPFront::NotConverged;
     for (int tried = 0, failed = 0; tried < mostParts && failed < mostFailures && gone < 1; ++tried) {
         const double next = std::min(gone + part, 1.0);
-        aimAt(next);
+        AimAt(aim, next);
         result = dragging_->objectiveSolver->ReachGently();
         if (result == DPKEPFront::Aborted) break;
         if (result == DPKEPFront::Solved) {
@@ -772,7 +863,7 @@ int DPKNumericProblem::ReachInParts() {
             ++failed;
         }
     }
-    aimAt(1);
+    AimAt(aim, 1);
     return result == DPKEPFront::Solved && gone < 1 ? int{DPKEPFront::NotConverged} : result;
 }
 

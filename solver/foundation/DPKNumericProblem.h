@@ -152,6 +152,13 @@ private:
     };
     struct Middle;
     class Pivot;
+    class DragStep;
+    using DragSolver = std::function<int(DPKEPObjectiveSolver&)>;
+    // From where the variables with targets are to where they are wanted.
+    struct Aim {
+        std::vector<double> from, to;
+        double Length() const;
+    };
 
     bool AreVariables(std::initializer_list<int> indices) const;
     DPKEPPolynomial* NewPolynomial();
@@ -167,7 +174,9 @@ private:
     DPKEPDragMemory::HandStep HandAtTargets(const std::vector<double>& home) const;
     DPKEPObjectiveSolver& PrepareDragging();
     int ReachInParts();
-    Result Drag(const std::function<int(DPKEPObjectiveSolver&)>& solve);
+    Result Drag(const DragSolver& solve);
+    Aim AimOfStep() const;
+    void AimAt(const Aim& aim, double share);
     void NotePoint(EPPointIndices point);
     double SizeOf(const std::vector<double>& values) const;
     double WayBetween(const std::vector<double>& one, const std::vector<double>& other) const;

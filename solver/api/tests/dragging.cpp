@@ -502,6 +502,26 @@ TEST_F(Dragging, TheFarEndOfALeverComesHomeWithoutALeap) {
     LeadAround({grip}, {crank, grip, end}, 60, 8);
 }
 
+// A long side begins at a rounded corner of any radius, and is pulled back there, out of its reach: a little more of
+// the arc swings its far end round, which only the length of the side speaks of.
+TEST_F(Dragging, TheFarEndOfASideBehindACornerDoesntLeap) {
+    constexpr double radius = 9, turn = 0.3, length = 50, way = 0.5;
+    const double c = std::cos(turn), s = std::sin(turn), x = radius * s, y = radius * (1 - c);
+    const DPKHandle begin = FixedPoint(0, 0), grip = Point(x, y), end = Point(x + length * c, y + length * s);
+    const DPKHandle base = Line(0, 0, 1, 0), side = Line(x, y, c, s), arc = Circle(0, radius, radius);
+    DPKCreateFixation(context, base);
+    for (const DPKHandle point : {begin, grip}) DPKCreateIncidence(context, point, arc);
+    for (const DPKHandle point : {grip, end}) DPKCreateIncidence(context, point, side);
+    for (const DPKHandle line : {base, side}) DPKCreateTangency(context, arc, line);
+    DPKCreateDistance(context, length, grip, end);
+    ExpectSolved();
+    for (int step = 1; step <= 20; ++step) {
+        const double endX = X(end), endY = Y(end);
+        ASSERT_EQ(DPKMoveObjects(context, 1, &grip, x - step * way - X(grip), y - Y(grip)), DPK_OK);
+        EXPECT_LT(std::hypot(X(end) - endX, Y(end) - endY), 8 * way) << "step " << step;
+    }
+}
+
 TEST_F(Dragging, ADragBeginsWhereTheOneBeforeLeftThings) {
     const DPKHandle fixed = FixedPoint(0, 0), end = Point(10, 10), other = Point(20, 10);
     DPKCreateDistance(context, 10, end, other);
