@@ -158,6 +158,7 @@ static bool IsAsLarge(const TopoDS_Shape& old, const TopoDS_Shape& shape, const 
 }
 
 SketchSolver::Brought SketchSolver::Bring(const Place& wanted, const Places& kept) {
+    constexpr double noticeable = 0.99; // for less, nothing else need move
     const auto distanceOf = [this](const Place& each) {
         const TopoDS_Shape* shape = FindShape(each.first);
         return shape ? FindCentre(*shape, face_)->Distance(each.second) : 0;
@@ -174,7 +175,7 @@ SketchSolver::Brought SketchSolver::Bring(const Place& wanted, const Places& kep
     moveTo(wanted.second);
     if (IsAsLarge(old, *FindShape(wanted.first), face_)) {
         if (isThere(wanted)) return Brought::There;
-        if (distanceOf(wanted) < distance - samePlace && std::ranges::all_of(kept, isThere)) return Brought::Nearer;
+        if (distanceOf(wanted) < noticeable * distance && std::ranges::all_of(kept, isThere)) return Brought::Nearer;
     }
     moveTo(*FindCentre(old, face_));
     return Brought::Back;
