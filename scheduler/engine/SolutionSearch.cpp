@@ -69,9 +69,9 @@ void SolutionSearch::Use(const Snapshot& solution) const {
 
 // The search is content with 40.0001 where 40 is enough: the same schedule, with real goals as good as it lets them be.
 Snapshot SolutionSearch::ReachRealGoals(const Snapshot& solution) const {
-    if (std::none_of(task_.objectives.begin(), task_.objectives.end(), [this](unsigned o) { return IsReal(o); }))
-        return solution;
-    values_.Use(all_);
+    const auto isReal = [this](unsigned variable) { return IsReal(variable); };
+    if (std::none_of(task_.objectives.begin(), task_.objectives.end(), isReal)) return solution;
+    values_.Use(listed_ ? listed_ : root_); // with wider values the model would be unfolded anew, and the run be over
     for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
         for (const unsigned variable : *variables) values_.Copy(variable, solution);
     const auto fixLowest = [this](unsigned real) {

@@ -59,7 +59,8 @@ bool Values::FixShortest(unsigned real) const {
 void Values::LimitHigh(unsigned real, const Snapshot& to) const {
     uir_value* place = PlaceOf(real);
     const uir_value* limit = uir_get_value_from_tbl(model_, real, to->get());
-    uir_addr_set_real(place, {uir_addr_get_real(place).low, uir_addr_get_real(limit).high});
+    const double leeway = environment_->accuracy / 100; // 11.9999998 may turn out to be 12
+    uir_addr_set_real(place, {uir_addr_get_real(place).low, uir_addr_get_real(limit).high + leeway});
 }
 
 void Values::Copy(unsigned variable, const Snapshot& from) const {

@@ -328,6 +328,19 @@ TEST(PlandefProjects, GoalsOnOpenDurationsAreReachedAtOnce) {
         }
 }
 
+// Each is told with its exact cost, and the list goes on after that.
+TEST(PlandefProjects, AllSchedulesOfTheLeastCostAreListed) {
+    NamedProject p(6);
+    IQXEJob &late = p.job("Late", 1), &a = p.job("A", 1), &b = p.job("B", 3);
+    IQXERealVariable& cost = IQXERealVariable::create("cost", &p.s);
+    p.names["cost"] = &cost;
+    IQXEMinimize::create(&cost, &p.s);
+    IQXEMaximize::create(late.QXIGetFinish(), &p.s);
+    p.s.PreGenerate();
+    ASSERT_EQ(p.read("cost = 12.5 - 0.5 * Late.Start;").code, 0);
+    EXPECT_EQ(p.solutions({a.QXIGetStart(), b.QXIGetStart()}).size(), 6u * 4u);
+}
+
 // Twelve jobs can follow each other in millions of ways. The best is known: who costs most for each hour of work comes
 // first.
 TEST(PlandefProjects, TheLeastSumOfWeightedFinishesIsProven) {
