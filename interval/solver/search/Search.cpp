@@ -255,6 +255,7 @@ void Search::beginDescent() {
     prepareFirstDecisions();
     conflictsLeft = restartUnit * luby(counts.restarts++);
     learnsNothing = true;
+    workAtDescent = core.work();
     branching.beginDescent();
 }
 
@@ -289,6 +290,10 @@ Search::Descent Search::goDown() {
         }
         if (options.learning) {
             if (conflictsLeft <= 0) return Descent::restart;
+            if (local && local->proves() && core.work() - workAtDescent > longestDescent) { // it has to wait too long
+                if (learnsNothing) longestDescent *= 2;
+                return Descent::restart;
+            }
             if (core.trailBytes() > longestTrail) {   // bounds that creep fill it: looking back over it takes long
                 if (learnsNothing) longestTrail *= 2; // or the next descent would be the same
                 return Descent::restart;

@@ -81,6 +81,7 @@ private:
     long conflictsLeft = 0;                           // in it
     bool learnsNothing = false;                       // so far, in it
     std::size_t longestTrail = std::size_t{64} << 20; // bytes
+    long workAtDescent = 0, longestDescent = 20'000'000;
     Values offered;
     Literal whileListing = noLiteral;
     long workAtLast = 0;             // solution that was listed
