@@ -1,5 +1,6 @@
 // Commands, Undo and Redo. Both tell only what they change: in a large sketch they take no longer than in a small one.
 
+#include "desktop/Application.h"
 #include "sketch/app/CDPKTestDoc.h"
 
 #include <TDF_AttributeDelta.hxx>
@@ -90,6 +91,7 @@ std::vector<Returned> FindReturned(const std::vector<TDF_Label>& touched, const 
 } // namespace
 
 void CDPKTestDoc::Return(const TDF_Delta& command, const std::function<void()>& apply) {
+    const desktop::WaitCursor wait; // a whole drawing may come or go
     ClearSelection();
     const std::vector<TDF_Label> touched = FindTouched(sketch_, command);
     TDF_LabelMap old;
