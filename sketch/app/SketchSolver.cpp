@@ -158,26 +158,27 @@ static bool IsAsLarge(const TopoDS_Shape& old, const TopoDS_Shape& shape, const 
 }
 
 SketchSolver::Brought SketchSolver::Bring(const Place& wanted, const Places& kept) {
-    constexpr double noticeable = 0.99; // for less, nothing else need move
-    const auto distanceOf = [this](const Place& each) {
-        const TopoDS_Shape* shape = FindShape(each.first);
-        return shape ? FindCentre(*shape, face_)->Distance(each.second) : 0;
+    constexpr double noticeable = 0.01; // of the distance: for less, nothing else need move
+    const auto placeOf = [this](const TDF_Label& label) { return *FindCentre(*FindShape(label), face_); };
+    const auto isThere = [&](const Place& each) {
+        return !FindShape(each.first) || placeOf(each.first).Distance(each.second) <= samePlace;
     };
-    const auto isThere = [&](const Place& each) { return distanceOf(each) <= samePlace; };
     if (isThere(wanted)) return Brought::WasThere;
 
-    const double distance = distanceOf(wanted);
-    const TopoDS_Shape old = *FindShape(wanted.first);
-    const auto moveTo = [&](const gp_Pnt2d& place) {
-        adapter_->MovePointTo(HandleOf(wanted.first), place.X(), place.Y());
-    };
+    const auto& [label, place] = wanted;
+    const TopoDS_Shape old = *FindShape(label);
+    const gp_Pnt2d before = placeOf(label);
     adapter_->MoveObjects(0, nullptr, 0, 0); // lets go of what was dragged before
-    moveTo(wanted.second);
-    if (IsAsLarge(old, *FindShape(wanted.first), face_)) {
+    adapter_->MovePointTo(HandleOf(label), place.X(), place.Y());
+    if (IsAsLarge(old, *FindShape(label), face_)) {
         if (isThere(wanted)) return Brought::There;
-        if (distanceOf(wanted) < noticeable * distance && std::ranges::all_of(kept, isThere)) return Brought::Nearer;
+        const gp_Pnt2d reached = placeOf(label);
+        const double distance = before.Distance(place);
+        if (reached.Distance(place) < distance && reached.Distance(before) > noticeable * distance &&
+            std::ranges::all_of(kept, isThere))
+            return Brought::Nearer;
     }
-    moveTo(*FindCentre(old, face_));
+    adapter_->MovePointTo(HandleOf(label), before.X(), before.Y());
     return Brought::Back;
 }
 

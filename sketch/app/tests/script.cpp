@@ -153,9 +153,12 @@ TEST_F(Script, WhatWasPutSomewhereGetsThereByTheScript) {
     document->SetIncremental(true);
     document->EditVertex(Part(sides[0], 0), {-2, 1}, "corner");
     document->EditShape(circle, MakeCircleEdge({6, 14}, 5, 0, 2 * pi, Face(*document)), "circle");
+    EXPECT_LT(At(Part(sides[0], 0)).Distance({-2, 1}) + At(Part(sides[2], 0)).Distance({14, 9}), 1e-6);
+    Constrain(TDataXtd_FIX, {Part(sides[0], 1)});
+    document->EditVertex(Part(sides[1], 1), {30, 8}, "corner");
+    EXPECT_LT(At(Part(sides[1], 1)).Distance({14, 8}), 1e-3) << "as near as it can";
     document->EndScript();
     ASSERT_TRUE(boxes->said.isEmpty()) << boxes->said.join("\n").toStdString();
-    EXPECT_LT(At(Part(sides[0], 0)).Distance({-2, 1}) + At(Part(sides[2], 0)).Distance({14, 9}), 1e-6);
     ExpectSamePoints(Run(Path("put.cpp")));
 }
 
