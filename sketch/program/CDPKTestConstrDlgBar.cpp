@@ -95,23 +95,6 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
       up_(new QToolButton),
       down_(new QToolButton),
       create_(new CreateButton(QStringLiteral("Create constraint"))) {
-    auto* kinds = new QWidget;
-    auto* rows = new QVBoxLayout(kinds);
-    rows->setContentsMargins({});
-    rows->setSpacing(2);
-    auto* layout = new QGridLayout(this);
-    layout->setVerticalSpacing(2);
-    for (const CDPKTestConstrProp& type : GetConstraintTypes()) {
-        auto* radio = new QRadioButton(QString::fromLatin1(type.shortName));
-        radio->setToolTip(HintFor(type));
-        buttons_.push_back({&type, radio});
-        rows->addWidget(radio);
-        connect(radio, &QRadioButton::clicked, this, [this, &type] {
-            wanted_ = &type;
-            RefreshButtons();
-        });
-    }
-    layout->addWidget(new KindArea(kinds), 0, 0, 1, 3);
     listLabel_->setBuddy(list_);
     sortLabel_->setBuddy(up_);
     up_->setArrowType(Qt::UpArrow);
@@ -122,34 +105,60 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
         button->setAccessibleName(button->objectName());
         button->setToolTip(QStringLiteral("Move the object in the list: for some constraints, the order counts"));
     }
-    list_->setUniformItemSizes(true);
-    // High windows don't take the button away from the kinds.
-    list_->setMinimumHeight(4 * fontMetrics().height());
-    list_->setMaximumHeight(10 * fontMetrics().height());
-    list_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
-    layout->addWidget(listLabel_, layout->rowCount(), 0, 1, 3);
-    layout->addWidget(list_, layout->rowCount(), 0, 1, 3);
-    layout->setRowStretch(layout->rowCount() - 1, 100);
-    const int sortRow = layout->rowCount();
-    layout->addWidget(sortLabel_, sortRow, 0);
-    layout->addWidget(up_, sortRow, 1);
-    layout->addWidget(down_, sortRow, 2);
-    layout->setColumnStretch(0, 1);
-    layout->addWidget(create_, layout->rowCount(), 0, 1, 3);
-    layout->setRowStretch(layout->rowCount(), 1);
+    LayOut(MakeKinds());
+    for (const Button& button : buttons_) texts_.emplace_back(button.radio, button.radio->text());
+    for (QLabel* label : {listLabel_, sortLabel_}) texts_.emplace_back(label, label->text());
+    ShowKeys(false);
 
     list_->installEventFilter(this);
     connect(list_, &QListWidget::currentRowChanged, this, [this] { RefreshButtons(); });
     connect(up_, &QToolButton::clicked, this, [this] { MoveObject(-1); });
     connect(down_, &QToolButton::clicked, this, [this] { MoveObject(1); });
     connect(create_, &QPushButton::clicked, this, [this] { CreateConstraint(); });
-    for (const Button& button : buttons_) texts_.emplace_back(button.radio, button.radio->text());
-    for (QLabel* label : {listLabel_, sortLabel_}) texts_.emplace_back(label, label->text());
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { ShowKeys(isAncestorOf(now)); });
-    ShowKeys(false);
     refresh_.setSingleShot(true);
     connect(&refresh_, &QTimer::timeout, this, [this] { Refresh(); });
     RefreshButtons();
+}
+
+QWidget* CDPKTestConstrDlgBar::MakeKinds() {
+    auto* kinds = new QWidget;
+    auto* rows = new QVBoxLayout(kinds);
+    rows->setContentsMargins({});
+    rows->setSpacing(2);
+    for (const CDPKTestConstrProp& type : GetConstraintTypes()) {
+        auto* radio = new QRadioButton(QString::fromLatin1(type.shortName));
+        radio->setToolTip(HintFor(type));
+        buttons_.push_back({&type, radio});
+        rows->addWidget(radio);
+        connect(radio, &QRadioButton::clicked, this, [this, &type] {
+            wanted_ = &type;
+            RefreshButtons();
+        });
+    }
+    return new KindArea(kinds);
+}
+
+void CDPKTestConstrDlgBar::LayOut(QWidget* kinds) {
+    list_->setUniformItemSizes(true);
+    // High windows don't take the button away from the kinds.
+    list_->setMinimumHeight(4 * fontMetrics().height());
+    list_->setMaximumHeight(10 * fontMetrics().height());
+    list_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+
+    enum Row { Kinds, ListLabel, List, Sort, Create, Rest };
+    auto* layout = new QGridLayout(this);
+    layout->setVerticalSpacing(2);
+    layout->setColumnStretch(0, 1);
+    layout->setRowStretch(List, 100);
+    layout->setRowStretch(Rest, 1);
+    layout->addWidget(kinds, Kinds, 0, 1, 3);
+    layout->addWidget(listLabel_, ListLabel, 0, 1, 3);
+    layout->addWidget(list_, List, 0, 1, 3);
+    layout->addWidget(sortLabel_, Sort, 0);
+    layout->addWidget(up_, Sort, 1);
+    layout->addWidget(down_, Sort, 2);
+    layout->addWidget(create_, Create, 0, 1, 3);
 }
 
 CDPKTestConstrDlgBar::~CDPKTestConstrDlgBar() {

@@ -34,6 +34,8 @@ private:
     void SelectionCleared() override;
     void NameChanged() override;
 
+    QWidget* MakeKinds();
+    void LayOut(QWidget* kinds);
     void NoteChange();
     void ShowKeys(bool on);
     void ReturnToSketch();
