@@ -52,6 +52,18 @@ public:
         for (int i = first; i <= last; ++i) phase.QXIAddSubjob(jobs_[i].job, true);
         phase.SetDurationValue(0, time);
     }
+    // All from the first to the last of these jobs follow each other at once, and take one of the pool together.
+    void takeTogether(int first, int last, int pool) {
+        IQXEJob& stay = IQXEJob::create("Stay", &s, nullptr);
+        for (int i = first; i <= last; ++i) {
+            stay.QXIAddSubjob(jobs_[i].job, true);
+            uses_.push_back({i, pools_[pool].people});
+            if (i == first) continue;
+            IQXEConstraintJobOrder::create(jobs_[i - 1].job, jobs_[i].job, jspFinishStart, rtEqual, 0, &s);
+            jobs_[i].before.push_back(i - 1);
+        }
+        stay.QXIAttachPool(pools_[pool].pool, 1, true, true, nullptr, nullptr);
+    }
     int duration(int job) const { return jobs_[job].duration; }
 
     // People have all tasks to do between them that nobody else can do: those that can't begin before some time, and
@@ -227,6 +239,49 @@ void longChains(Plan& plan, int jobs) {
     }
 }
 
+// Houses in phases: each trade begins when the ones before are done, and goes from house to house.
+void houses(Plan& plan, int jobs) {
+    constexpr int phases = 5, inPhase = 8;
+    const int count = std::max(2, jobs / phases / inPhase), teams = count / 3 + 1;
+    std::vector<int> trades;
+    for (int i = 0; i <= phases; ++i) {
+        const int first = plan.addPerson();
+        for (int team = 1; team < teams; ++team) plan.addPerson();
+        trades.push_back(plan.addPool(first, teams));
+    }
+    for (int house = 0; house < count; ++house)
+        for (int phase = 0, before = -1; phase < phases; ++phase) {
+            const int first = plan.addJob(0);
+            if (before >= 0)
+                for (int job = before + 1; job < first; ++job) plan.order(job, first);
+            for (int i = 0; i < inPhase; ++i) {
+                const int job = plan.addJob(plan.pick(1, 5) * 4 * hour);
+                plan.usePool(job, trades[phase + plan.pick(0, 1)]);
+                plan.order(i > 0 && plan.pick(0, 2) ? job - 1 : first, job);
+            }
+            before = first;
+        }
+}
+
+// An operation takes a theatre from the preparation to the cleaning, and has to be done within some days.
+void operations(Plan& plan, int jobs) {
+    constexpr int quarter = hour / 4, day = 10 * hour;
+    const int patients = jobs / 3, theatres = std::clamp(patients / 40, 2, 12);
+    for (int i = 0; i < 5 * theatres; ++i) plan.addPerson();
+    const int rooms = plan.addPool(0, theatres), surgeons = plan.addPool(theatres, theatres),
+              nurses = plan.addPool(2 * theatres, 3 * theatres);
+    for (int i = 0, work = 0; i < patients; ++i) {
+        const int prepare = plan.addJob(plan.pick(1, 2) * quarter), operate = plan.addJob(plan.pick(2, 10) * quarter);
+        const int clean = plan.addJob(quarter);
+        plan.usePool(prepare, nurses);
+        plan.usePool(operate, surgeons);
+        plan.usePool(operate, nurses);
+        plan.takeTogether(prepare, clean, rooms);
+        for (const int job : {prepare, operate, clean}) work += plan.duration(job);
+        plan.finishBy(clean, (work * 10 / 9 / theatres / day + plan.pick(1, 3)) * day);
+    }
+}
+
 // Jobs of minutes beside jobs of weeks.
 void minutesAndWeeks(Plan& plan, int jobs) {
     constexpr int minute = 60, week = 40 * hour;
@@ -250,9 +305,15 @@ void minutesAndWeeks(Plan& plan, int jobs) {
 
 int main(int count, char** arguments) {
     const std::pair<const char*, void (*)(Plan&, int)> shapes[] = {
-        {"bound", boundToPersons},   {"busy-machine", busyMachine},      {"due-dates", dueDates},
-        {"long-chains", longChains}, {"minutes-weeks", minutesAndWeeks}, {"skills-dates", skillsAndDates},
+        {"bound", boundToPersons},
+        {"busy-machine", busyMachine},
+        {"due-dates", dueDates},
+        {"long-chains", longChains},
+        {"minutes-weeks", minutesAndWeeks},
+        {"skills-dates", skillsAndDates},
         {"fresh-food", freshFood},
+        {"houses", houses},
+        {"operations", operations},
     };
     TimedOptions options{.plans = 10};
     options.read(count, arguments);

@@ -1,4 +1,5 @@
 #include "scheduler/engine/plan/PlanSearch.h"
+#include "scheduler/engine/plan/projects.h"
 
 #include <algorithm>
 #include <set>
@@ -20,6 +21,8 @@ PlanSearch::PlanSearch(const ProjectPlan& plan, std::function<bool()> stops)
         for (const ProjectPlan::PeopleUse& use : block.people) sum += double(use.duration);
     mean_ = sum / double(std::max<std::size_t>(plan.blocks.size(), 1)) + double(plan.unit);
     FindPools();
+    projects_ = FindProjects(plan);
+    for (const int project : projects_) projectCount_ = std::max(projectCount_, project + 1);
     if (PartialSchedule::Knows(plan)) repair_.emplace(plan, stops);
 }
 
@@ -100,6 +103,8 @@ void PlanSearch::PrepareChild() {
     } else if (population_.empty()) {
         keys_.clear();
         for (const ProjectPlan::Block& block : plan_.blocks) keys_.push_back(Noise(3 * mean_) - block.tail);
+    } else if (CanStagger() && Below(2)) {
+        Stagger();
     } else if (population_.size() >= 3 && Below(2)) {
         ChangeLittle(AnyParent());
     } else if (population_.size() < size_ || Below(10) == 0) {
@@ -328,6 +333,22 @@ void PlanSearch::Shake(const Schedule& parent) {
     Inherit(parent);
     const double most = mean_ * (1 + Below(12)) / 2;
     for (Time& key : keys_) key += Noise(most);
+}
+
+bool PlanSearch::CanStagger() const {
+    const bool areProjects = projectCount_ > 1 && 3 * projectCount_ < int(projects_.size()); // not single blocks
+    return areProjects && HasSchedule() && plan_.losses.empty() && population_.size() < size_;
+}
+
+// Separate projects begin one after the other. So those who come last in each have something to do soon, and needn't do
+// it all in the end.
+void PlanSearch::Stagger() {
+    std::vector<double> begins;
+    const double last = double(best_.length) * Below(1001) / 1000;
+    for (int i = 0; i < projectCount_; ++i) begins.push_back(last * Below(1001) / 1000);
+    keys_.clear();
+    for (std::size_t b = 0; b < projects_.size(); ++b)
+        keys_.push_back(Time(begins[projects_[b]]) - plan_.blocks[b].tail);
 }
 
 void PlanSearch::Cross(const Schedule& first, const Schedule& second) {

@@ -67,8 +67,10 @@ private:
     std::vector<Time> given_;
     std::vector<int> givenChoices_;
     Time aim_ = 0;
-    long turnEnd_ = 0;       // in work
-    std::vector<int> pools_; // by person or machine: the largest group with it
+    long turnEnd_ = 0;          // in work
+    std::vector<int> pools_;    // by person or machine: the largest group with it
+    std::vector<int> projects_; // by block, as FindProjects
+    int projectCount_ = 0;
     std::minstd_rand random_{1};
 
     // Of the next child.
@@ -102,6 +104,8 @@ private:
     bool SwapPeople(const Schedule& parent, const std::vector<Task>& tasks);
     void MoveSome(const Schedule& parent, const std::vector<Task>& tasks);
     void Shake(const Schedule& parent);
+    bool CanStagger() const;
+    void Stagger();
     void Cross(const Schedule& first, const Schedule& second);
     void TakeTasks(const Schedule& first, const Schedule& second, double scale);
     void TakeTimes(const Schedule& first, const Schedule& second, double scale);
