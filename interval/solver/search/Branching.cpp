@@ -9,7 +9,7 @@ Branching::Branching(Core& core, const std::vector<Variable>& asked, const std::
     : activity(core),
       core(core),
       asked(asked),
-      best(best),
+      bestSolution(best),
       options(options),
       counts(counts),
       lookAhead(core, activity) {}
@@ -49,7 +49,8 @@ bool Branching::looksAhead(std::size_t decided) const {
 bool Branching::followsBest() const {
     constexpr int oneOf = 4;
     constexpr long patience = 5000; // conflicts
-    return !best.empty() && counts.restarts % oneOf == 2 && counts.conflicts < 2 * counts.lastGain + patience;
+    return guide ||
+           (!bestSolution.empty() && counts.restarts % oneOf == 2 && counts.conflicts < 2 * counts.lastGain + patience);
 }
 
 std::optional<Literal> Branching::choose(std::span<const Literal> decisions) {
@@ -88,7 +89,7 @@ Literal Branching::mendLowest() const {
     for (bool byOrders : {true, false})
         for (const auto& statement : core.statements()) {
             if (statement->decidesByOrders != byOrders) continue;
-            if (const Literal l = statement->branch(core, best.empty() ? nullptr : &best); l.exists()) return l;
+            if (const Literal l = statement->branch(core, best().empty() ? nullptr : &best()); l.exists()) return l;
         }
     return noLiteral;
 }
@@ -106,7 +107,7 @@ Literal Branching::hurry(Literal delay) {
 
 Literal Branching::towardsBest(Literal l) const {
     const Variable x = variableOf(l.side);
-    return isKnown(x) && best[x] >= l.bound ? l : ~l;
+    return isKnown(x) && best()[x] >= l.bound ? l : ~l;
 }
 
 // No statement objects to the point of all lowest values: if it is a solution, it takes one step.
@@ -200,10 +201,11 @@ Literal Branching::split(Variable x) const {
     const Value low = core.low(x), high = core.high(x);
     if (core.kind(x) == Kind::real) {
         const Value middle = middleCell(low, high);
-        const bool upper = isKnown(x) ? best[x] > middle : upperHalfFirst(low, high);
+        const bool upper = isKnown(x) ? best()[x] > middle : upperHalfFirst(low, high);
         return upper ? atLeast(x, middle + 1) : atMost(x, middle);
     }
-    if (isKnown(x) && best[x] >= low && best[x] <= high) return best[x] < high ? atMost(x, best[x]) : atLeast(x, high);
+    if (isKnown(x) && best()[x] >= low && best()[x] <= high)
+        return best()[x] < high ? atMost(x, best()[x]) : atLeast(x, high);
     return atMost(x, high - low < few ? low : low + (high - low) / 2);
 }
 

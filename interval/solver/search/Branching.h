@@ -27,6 +27,8 @@ public:
     void setModelSize(int size) { modelSize = size; }
     bool multiplies() const { return !factors.empty(); } // times, or other variables
     void beginTree();                                    // once they are all there
+    // In place of the best solution, all descents keep to these values from now on; null: to that again.
+    void keepTo(const std::vector<Value>* values) { guide = values; }
     void beginDescent() { delays.clear(); }
     void returnTo(int level); // where the core stands again
     void compact() { activity.compact(); }
@@ -42,7 +44,8 @@ public:
 private:
     Core& core;
     const std::vector<Variable>& asked;
-    const std::vector<Value>& best;
+    const std::vector<Value>& bestSolution;
+    const std::vector<Value>* guide = nullptr;
     const SearchOptions& options;
     const SearchCounts& counts;
     LookAhead lookAhead;
@@ -55,8 +58,9 @@ private:
     int lowestFailures = 0, lowestPause = 0;
     Literals way; // to a point that satisfies all sums, the next step last
 
+    const std::vector<Value>& best() const { return guide ? *guide : bestSolution; }
     int branchable() const { return modelSize > 0 ? modelSize : core.variableCount(); }
-    bool isKnown(Variable x) const { return x < static_cast<Variable>(best.size()); } // in the best solution
+    bool isKnown(Variable x) const { return x < static_cast<Variable>(best().size()); } // in the best solution
     bool isResult(Variable x) const { return options.firstResult >= 0 && x >= options.firstResult; }
     bool open(Variable x) const { return !isExact(core, x, options.accuracy); }
     bool looksAhead(std::size_t decided) const;

@@ -410,15 +410,44 @@ void Search::askLocalSearch() {
             hasGained = true;
             rejected = 0;
             if (!treeReady()) localBudget.extendTo(counts.localWork);
-        } else if (core.stopping()) {
-            return; // it wasn't refused
-        } else if (!local->avoid([&](const Literals& bounds) { return exhaust(bounds); }) &&
-                   ++rejected > mostRejected) {
+            continue;
+        }
+        if (core.stopping()) return; // it wasn't refused
+        if (local->proves()) lookNear(schedule);
+        if (!local->avoid([&](const Literals& bounds) { return exhaust(bounds); }) && ++rejected > mostRejected) {
             local.reset();
             return;
         }
     }
     if (!hasGained) localBudget.fade(leastShare);
+}
+
+// The model refused that schedule. The tree soon finds others like it, if there are any: one that is better, and from
+// there on each by a share of what the bound leaves.
+void Search::lookNear(const Values& schedule) {
+    constexpr long mostConflicts = 100, mostWork = 2'000'000;
+    constexpr Value share = 4;
+    if (!treeReady() && !prepareTree()) return;
+    std::vector<Value> values = bestLow;
+    for (Variable x = static_cast<Variable>(values.size()); x < core.variableCount(); ++x)
+        values.push_back(core.low(x));
+    for (const auto& [x, value] : schedule) values[x] = value;
+    branching.keepTo(&values);
+    const long end = std::exchange(workEnd, workDone() + mostWork);
+    const auto most = [this] { return std::min(best() - 1, core.high(objective)); };
+    for (target = most(); provenBound <= target; target = most() - (most() - provenBound) / share) {
+        beginDescent();
+        conflictsLeft = mostConflicts;
+        if (descend() != Descent::solved) break;
+        keepSolution();
+        const Values better = core.improvedBySums(objective);
+        returnTo(0);
+        if (!better.empty()) adopt(better, most());
+    }
+    branching.keepTo(nullptr);
+    returnTo(0);
+    descending = false;
+    workEnd = end;
 }
 
 Literals Search::boundsOf(const Values& solution, Value most) const {

@@ -132,6 +132,7 @@ private:
 
     void keepSolution();
     void askLocalSearch();
+    void lookNear(const Values& schedule);
     bool adopt(const Values& solution, Value most);
     bool complete();
     Literals boundsOf(const Values& solution, Value most) const;
