@@ -77,7 +77,10 @@ unsigned uir_create_array_ref(unsigned u, unsigned array); // arguments: the ind
 
 int uir_parse_system(unsigned u, const boxarith::env* e, const char* text); // non-zero: read; else uir_get_error
 int uir_unfold(unsigned u, const boxarith::env* e);                         // 0: success; may run again after changes
-const char* uir_get_error(unsigned u);                                      // null: none
+// Zero: the current values lie beyond those that the model was unfolded for. The next method will unfold it anew, and
+// those that have begun find nothing more.
+int uir_fits_runs(unsigned u);
+const char* uir_get_error(unsigned u); // null: none
 unsigned uir_parse_get_intrinsic_func(const char* name);
 
 // ---- Native statements ----------------------------------------------------------------------------------------------

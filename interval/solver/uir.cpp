@@ -181,6 +181,11 @@ int uir_unfold(unsigned u, const boxarith::env* e) {
     return system->unfold(*e) ? 0 : 1;
 }
 
+int uir_fits_runs(unsigned u) {
+    const System* system = find(u);
+    return system && system->fitsCore();
+}
+
 const char* uir_get_error(unsigned u) {
     const System* system = find(u);
     return system && !system->error.empty() ? system->error.c_str() : nullptr;

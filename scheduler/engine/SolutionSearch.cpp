@@ -59,31 +59,12 @@ uir_table* SolutionSearch::CopyOfBest() {
 // The model's current values become the solution. Reals are known up to the accuracy: if the model lets them, they get
 // few decimals, as a stock needs 40 and not 39.99998.
 void SolutionSearch::Use(const Snapshot& solution) const {
+    values_.Use(solution);
     const auto shorten = [this](unsigned real) { return values_.FixShortest(real); };
+    if (std::count_if(task_.reals.begin(), task_.reals.end(), shorten) == 0) return;
     task_.holdStops(lastMoment);
-    const Snapshot best = ReachRealGoals(solution);
-    values_.Use(best);
-    if (std::count_if(task_.reals.begin(), task_.reals.end(), shorten) > 0 && !values_.Narrow()) values_.Use(best);
+    if (!values_.FitRuns() || !values_.Narrow()) values_.Use(solution);
     task_.holdStops({});
-}
-
-// The search is content with 40.0001 where 40 is enough: the same schedule, with real goals as good as it lets them be.
-Snapshot SolutionSearch::ReachRealGoals(const Snapshot& solution) const {
-    const auto isReal = [this](unsigned variable) { return IsReal(variable); };
-    if (std::none_of(task_.objectives.begin(), task_.objectives.end(), isReal)) return solution;
-    values_.Use(listed_ ? listed_ : root_); // with wider values the model would be unfolded anew, and the run be over
-    for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
-        for (const unsigned variable : *variables) values_.Copy(variable, solution);
-    const auto fixLowest = [this](unsigned real) {
-        values_.FixLowest(real);
-        return values_.Narrow();
-    };
-    if (!values_.Narrow()) return solution;
-    for (const unsigned objective : task_.objectives)
-        if (IsReal(objective) && !fixLowest(objective)) return solution;
-    for (const unsigned real : task_.reals)
-        if (!values_.IsExact(real) && !fixLowest(real)) return solution;
-    return values_.Settle() ? values_.Take() : solution;
 }
 
 // ---- the solver's runs
@@ -249,6 +230,7 @@ SolutionState SolutionSearch::Optimise() {
         Snapshot solution = first_;
         if (const SolutionState answer = solution ? ssFound : FindBest(solution); answer != ssFound) return answer;
         if (!task_.objectives.empty()) {
+            if (!IsWhole()) solution = first_ = ReachLeast(solution);
             best_ = solution;
             Limit(Objective(), solution, true);
         }
@@ -276,6 +258,24 @@ SolutionState SolutionSearch::Optimise() {
         if (run_.HasBegun()) first_.reset();
         return Show();
     }
+}
+
+// A search for the least real number is content with 40.0001 where 40 is enough: the same schedule, as good as it can
+// be.
+Snapshot SolutionSearch::ReachLeast(const Snapshot& solution) {
+    run_.End();
+    values_.Use(root_);
+    for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
+        for (const unsigned variable : *variables) values_.Copy(variable, solution);
+    if (!values_.Narrow()) return solution;
+    std::vector<unsigned> reals{Objective()};
+    std::copy_if(task_.reals.begin(), task_.reals.end(), std::back_inserter(reals),
+                 [this](unsigned real) { return !values_.IsExact(real); });
+    for (const unsigned real : reals) {
+        values_.FixLowest(real);
+        if (!values_.Narrow()) return solution;
+    }
+    return values_.Settle() ? values_.Take() : solution;
 }
 
 // In a project without an end, what no goal concerns could be done at any time up to infinity. If all goals leave it
@@ -453,10 +453,12 @@ SolutionState SolutionSearch::Show() {
         Use(std::exchange(toShow_, nullptr));
         return ssFound;
     }
-    const Snapshot reached = ReachRealGoals(toShow_);
     values_.Use(root_);
-    for (const unsigned objective : task_.objectives)
-        if (IsReal(objective)) values_.Copy(objective, reached);
+    for (const unsigned objective : task_.objectives) {
+        if (!IsReal(objective)) continue;
+        values_.Copy(objective, toShow_);
+        values_.FixShortest(objective);
+    }
     if (undecided_)
         decisions_.Keep(toShow_);
     else

@@ -68,7 +68,6 @@ private:
     bool GivesRanges() const { return task_.orders != nullptr; }
 
     void Use(const Snapshot& solution) const;
-    Snapshot ReachRealGoals(const Snapshot& solution) const;
 
     // The solver's runs.
     void Prepare(const Snapshot& root, unsigned objective, bool proves);
@@ -87,6 +86,7 @@ private:
 
     // The best solution.
     SolutionState Optimise();
+    Snapshot ReachLeast(const Snapshot& solution);
     bool KeepToAmpleLength(Snapshot& solution);
     SolutionState FindBest(Snapshot& solution);
     SolutionState Climb();

@@ -25,6 +25,7 @@ public:
     void Limit(unsigned variable, int low, int high) const { uir_addr_set_int(PlaceOf(variable), low, high); }
     void LimitHigh(unsigned real, const Snapshot& to) const;
     void Copy(unsigned variable, const Snapshot& from) const;
+    bool FitRuns() const { return uir_fits_runs(model_) != 0; }     // else whatever is calculated now ends them
     bool Narrow() const { return Propagate(model_, environment_); } // false: they contradict the model, or it stopped
     bool Settle() const { return Propagate(model_, environment_, true); } // true: what is exact now is a solution
 

@@ -28,6 +28,7 @@ public:
     void setTable(uir_table* table); // owned from now on
 
     Core* core() override;
+    bool fitsCore() const { return built && !outgrown(); } // else the next one is another
     unsigned unfoldings() const override { return version; }
     Variable variableOf(unsigned handle) const override;
     Variable wholeOf(Variable real) const override;

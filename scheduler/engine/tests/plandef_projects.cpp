@@ -328,7 +328,7 @@ TEST(PlandefProjects, GoalsOnOpenDurationsAreReachedAtOnce) {
         }
 }
 
-// Each is told with its exact cost, and the list goes on after that.
+// Whoever looks back at the best one in between doesn't lose the others.
 TEST(PlandefProjects, AllSchedulesOfTheLeastCostAreListed) {
     NamedProject p(6);
     IQXEJob &late = p.job("Late", 1), &a = p.job("A", 1), &b = p.job("B", 3);
@@ -337,8 +337,21 @@ TEST(PlandefProjects, AllSchedulesOfTheLeastCostAreListed) {
     IQXEMinimize::create(&cost, &p.s);
     IQXEMaximize::create(late.QXIGetFinish(), &p.s);
     p.s.PreGenerate();
-    ASSERT_EQ(p.read("cost = 12.5 - 0.5 * Late.Start;").code, 0);
-    EXPECT_EQ(p.solutions({a.QXIGetStart(), b.QXIGetStart()}).size(), 6u * 4u);
+    ASSERT_EQ(p.read("cost = 7.3 - 0.1 * Late.Start;").code, 0);
+    ASSERT_TRUE(p.calculate());
+    std::set<std::pair<int, int>> starts;
+    SolutionState state;
+    while ((state = p.s.SkipToNextSolution()) == ssFound) {
+        p.s.GetCurrentSolution();
+        std::pair<int, int> both;
+        int high = 0;
+        a.GetStartValue(both.first, high);
+        b.GetStartValue(both.second, high);
+        starts.insert(both);
+        EXPECT_TRUE(p.s.GetBestSoFarSolution());
+    }
+    EXPECT_EQ(state, ssNone);
+    EXPECT_EQ(starts.size(), 6u * 4u);
 }
 
 // Twelve jobs can follow each other in millions of ways. The best is known: who costs most for each hour of work comes

@@ -173,6 +173,7 @@ TEST_P(RandomModels, AreListedTheSameWhenStopped) {
                 engine.s.SetAbortProc(isStopped ? &stop : nullptr);
                 state = engine.s.SkipToNextSolution();
                 patience = state == ssAborted ? 2 * patience + 1 : 0;
+                if (state == ssAborted) engine.s.GetBestSoFarSolution(); // whoever looks at it may go on, too
                 if (state != ssFound) continue;
                 engine.s.GetCurrentSolution();
                 solutions.insert(engine.describe());
