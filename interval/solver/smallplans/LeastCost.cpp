@@ -24,6 +24,16 @@ private:
 };
 } // namespace
 
+StartCosts StartCosts::within(SmallPlan::Window window) const {
+    StartCosts result{{}, std::min(last, window.last), duration};
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const int begin = std::max(lines[i].begin, window.first);
+        const int end = i + 1 < lines.size() ? lines[i + 1].begin - 1 : last;
+        if (begin <= std::min(end, result.last)) result.lines.push_back(lines[i].from(begin));
+    }
+    return result;
+}
+
 const CostLine& StartCosts::lineAt(int start) const {
     std::size_t line = lines.size() - 1;
     while (lines[line].begin > start) --line;

@@ -19,6 +19,7 @@ struct StartCosts { // of a task
     int last;
     int duration;
 
+    StartCosts within(SmallPlan::Window window) const; // no lines: there is no start
     const CostLine& lineAt(int start) const;
     Value at(int start) const { return lineAt(start).at(start); }
 };

@@ -5,7 +5,7 @@
 
 namespace interval {
 
-static bool hasPrices(const SmallPlan& plan) { return plan.highestCost() < LongPlanPrices::tooHigh; }
+static bool hasPrices(const SmallPlan& plan) { return plan.highestCost() < LongPlanPrices::tooHigh && !plan.isAnywhere; }
 
 bool LongPlanSearch::suits(const SmallPlan& plan) { return SoloWork::suits(plan) || hasPrices(plan); }
 

@@ -23,11 +23,12 @@ std::optional<SmallPlan> PlanReader::read() {
         stretches.push_back(works[i].isOpen() && (costs->favours(i, TaskCosts::Time::duration, true) ||
                                                   (startsEarly(i) && finishesLate(i))));
     readDates();
-    if (!chooseSteps() || !readTasks() || !chooseUnit()) return {};
+    if (!chooseSteps() || (hasOneCost && !plan.isLong) || !readTasks() || !chooseUnit()) return {};
     readOrders();
     readPhases();
     if (!plan.isAnywhere && !plan.isLong) readRations(); // they speak of dates; a long plan doesn't look at them
     if (!plan.narrow() || !plan.joinAlike()) return {};
+    if (plan.isLong && (hasOneCost || plan.isAnywhere) && !SoloWork::suits(plan)) return {};
     return std::move(plan);
 }
 
@@ -44,11 +45,12 @@ bool PlanReader::findWorks() {
     plan.ends.resize(std::min(ends.size(), SmallPlan::mostEnds));
     for (std::size_t i = 0; i < plan.ends.size(); ++i) crews.add(core, ends[i]);
     costs.emplace(core, objective, works, plan.ends.size());
-    return costs->tasksThatCost() > (teamsVary() ? 0 : 1);
+    // Then other searches are faster, but for some long plans.
+    hasOneCost = costs->tasksThatCost() == 1 && !teamsVary();
+    return costs->tasksThatCost() > 0;
 }
 
-// Where only one time counts, other searches are faster, unless both are open: how many do something, and how long that
-// takes.
+// Both are open: how many do something, and how long that takes.
 bool PlanReader::teamsVary() const {
     const auto vary = [this](auto valueOf) {
         return std::any_of(works.begin(), works.end(), [&](const Work& work) {
@@ -330,10 +332,10 @@ bool PlanReader::chooseSteps() {
         plan.isLong = true;
         step = 1;
         const bool stretchesAny = std::any_of(stretches.begin(), stretches.end(), std::identity());
-        if (end - firstDate > longest || stretchesAny || plan.isAnywhere) return false;
+        if (end - firstDate > longest || stretchesAny) return false;
     }
     plan.origin = date + floorOf(firstDate - date, step) * step;
-    if (plan.isAnywhere) partSteps();
+    if (plan.isAnywhere && !plan.isLong) partSteps();
     const int steps = static_cast<int>(ceilOf(end - plan.origin, step));
     plan.length = steps * plan.parts + 1; // for what takes no time and starts at the end
     plan.lastDate = static_cast<int>(floorOf(lastDate - plan.origin, step));
@@ -382,10 +384,10 @@ bool PlanReader::readTasks() {
         if (core.stopped()) return false;
         std::vector<SmallPlan::Way> ways = waysOf(i);
         if (plan.isAnywhere && i >= plan.size() && isWantedLate(i)) {
-            std::vector<Value> fixed(plan.length, SmallPlan::impossible);
-            const Value begin = ceilOf(roomBefore, plan.step) * plan.parts;
-            fixed[begin] = ways[0].costs[begin];
-            ways[0].costs = std::move(fixed);
+            const int begin = static_cast<int>(ceilOf(roomBefore, plan.step)) * plan.parts;
+            for (int time = 0; time < static_cast<int>(ways[0].costs.size()); ++time)
+                if (time != begin) ways[0].costs[time] = SmallPlan::impossible;
+            if (plan.isLong) ways[0].bends = {{begin, SmallPlan::costAt(ways[0].bends, begin)}};
         }
         Value lowest = SmallPlan::impossible;
         for (SmallPlan::Way& way : ways)

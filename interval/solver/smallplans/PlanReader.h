@@ -21,6 +21,7 @@ private:
     std::optional<TaskCosts> costs;
     std::vector<std::vector<Value>> lags; // by times, as the plan counts them; the ends have a finish, too
     std::vector<char> stretches;          // by work: it may pay to take longer than it must
+    bool hasOneCost = false;              // a single time
 
     // That matter for what tasks cost.
     Value firstDate = valueLimit, lastDate = -valueLimit;

@@ -27,6 +27,7 @@ Value SoloSchedules::leastCost() const {
 }
 
 void SoloSchedules::explore(Part part, Core& core, long& work) {
+    if (!narrow(part.windows)) return;
     constexpr int mostTries = 10;
     const auto isDear = [&] { return part.least > (limit - 1) * SoloWork::fractions; };
     std::optional<Known> best;
@@ -170,9 +171,7 @@ void SoloSchedules::divide(const Part& part, const Known& best) {
     before.windows[second].last = std::min(before.windows[second].last, moment - 1);
     after.windows[first].first = std::max(after.windows[first].first, moment - lag);
     between.prices[chosen] = 0; // there the order always holds
-    add(std::move(between));
-    add(std::move(before));
-    add(std::move(after));
+    for (Part* next : {&between, &before, &after}) open.push_back(std::move(*next));
 }
 
 // The best schedule's own, where it can be: close to that, other schedules cost hardly more, and smaller and smaller
@@ -182,16 +181,38 @@ int SoloSchedules::momentBetween(int a, int b, int time) const {
     return static_cast<int>(floorOf(a + b, 2)) + 1;
 }
 
-void SoloSchedules::add(Part part) {
-    auto& windows = part.windows;
+// To times that orders allow, and at which nothing costs too much by itself. False: there are none.
+bool SoloSchedules::narrow(std::vector<SmallPlan::Window>& windows) const {
+    const auto isPossible = [](const SmallPlan::Window& window) { return window.first <= window.last; };
+    for (int task = 0; task < plan.size(); ++task) {
+        SmallPlan::Window cheap{plan.length, -1};
+        for (const SmallPlan::Way& way : plan.tasks[task].ways) addCheap(way.bends, cheap);
+        windows[SmallPlan::startOf(task)].narrow(cheap);
+    }
+    for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end) {
+        SmallPlan::Window cheap{plan.length, -1};
+        addCheap(plan.ends[end].bends, cheap);
+        windows[plan.timeOf(end)].narrow(cheap);
+    }
+    if (!std::all_of(windows.begin(), windows.end(), isPossible)) return false;
     for (int i = 0; i < plan.times(); ++i)
         for (int j = 0; j < plan.times(); ++j)
             if (const int lag = plan.lags[i][j]; lag != SmallPlan::noOrder) {
                 windows[j].first = std::max(windows[j].first, windows[i].first + lag);
                 windows[i].last = std::min(windows[i].last, windows[j].last - lag);
             }
-    const auto isPossible = [](const SmallPlan::Window& window) { return window.first <= window.last; };
-    if (std::all_of(windows.begin(), windows.end(), isPossible)) open.push_back(std::move(part));
+    return std::all_of(windows.begin(), windows.end(), isPossible);
+}
+
+void SoloSchedules::addCheap(const std::vector<SmallPlan::Bend>& bends, SmallPlan::Window& cheap) const {
+    for (const SmallPlan::Bend& bend : bends)
+        if (bend.cost < limit) cheap.add(bend.start);
+    for (std::size_t i = 1; i < bends.size(); ++i) { // from a cheap bend to a dear one, up to where it is dear
+        const auto &a = bends[i - 1], &b = bends[i];
+        const Value slope = (b.cost - a.cost) / (b.start - a.start);
+        if (a.cost < limit && b.cost >= limit) cheap.add(a.start + static_cast<int>((limit - 1 - a.cost) / slope));
+        if (b.cost < limit && a.cost >= limit) cheap.add(b.start + static_cast<int>((limit - 1 - b.cost) / slope));
+    }
 }
 
 } // namespace interval

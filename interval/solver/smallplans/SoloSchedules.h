@@ -52,7 +52,8 @@ private:
     bool raisePrices(const std::vector<const Known*>& all, double towards, std::vector<double>& prices) const;
     void divide(const Part& part, const Known& best);
     int momentBetween(int a, int b, int time) const;
-    void add(Part part);
+    bool narrow(std::vector<SmallPlan::Window>& windows) const;
+    void addCheap(const std::vector<SmallPlan::Bend>& bends, SmallPlan::Window& cheap) const;
 };
 
 } // namespace interval

@@ -9,12 +9,15 @@ static constexpr Value impossible = LeastCost::impossible, dearest = impossible 
 static constexpr int ever = std::numeric_limits<int>::max();
 
 bool SoloWork::suits(const SmallPlan& plan) {
-    return std::all_of(plan.tasks.begin(), plan.tasks.end(), [](const SmallPlan::Task& task) {
-        const auto isForOne = [](const std::vector<Need>& crew) { return crew.size() == 1 && crew[0].count == 1; };
-        const auto isForNobody = [](const std::vector<Need>& crew) { return crew.empty(); };
-        return std::all_of(task.crews.begin(), task.crews.end(), isForOne) ||
-               std::all_of(task.crews.begin(), task.crews.end(), isForNobody);
-    });
+    bool hasChoice = false;
+    for (const SmallPlan::Task& task : plan.tasks) {
+        const bool needsNobody = task.crews[0].empty();
+        for (const std::vector<Need>& crew : task.crews) {
+            if (needsNobody != crew.empty() || crew.size() > 1 || (!crew.empty() && crew[0].count > 1)) return false;
+            hasChoice = hasChoice || task.crews.size() > 1 || (!crew.empty() && plan.counts[crew[0].kind] > 1);
+        }
+    }
+    return hasChoice;
 }
 
 SoloWork::SoloWork(const SmallPlan& plan) : plan(plan) {
@@ -96,16 +99,21 @@ std::optional<Value> SoloWork::dearerBy(const std::vector<int>& own, const std::
 
 // Their numbers.
 std::vector<int> SoloWork::addWays(int task, int way, int duration, const std::vector<SmallPlan::Bend>& bends) {
-    std::vector<int> added;
+    std::vector<StartCosts> all;
     for (std::size_t i = 0; i + 1 < std::max<std::size_t>(bends.size(), 2); ++i) {
         const auto [start, cost] = bends[i];
         const Value slope = i + 1 < bends.size() ? (bends[i + 1].cost - cost) / (bends[i + 1].start - start) : 0;
-        if (i == 0 || slope < ways.back().costs.lines.back().slope) {
-            added.push_back(static_cast<int>(ways.size()));
-            ways.push_back({task, way, {{}, 0, duration}});
-        }
-        ways.back().costs.lines.push_back({start, cost, slope});
-        ways.back().costs.last = bends[std::min(i + 1, bends.size() - 1)].start;
+        if (i == 0 || slope < all.back().lines.back().slope) all.push_back({{}, 0, duration});
+        all.back().lines.push_back({start, cost, slope});
+        all.back().last = bends[std::min(i + 1, bends.size() - 1)].start;
+    }
+    std::vector<int> added;
+    for (const StartCosts& costs : all) {
+        ways.push_back({task, way, costs.within(windowOf(task, duration, plan.windows))});
+        if (ways.back().costs.lines.empty())
+            ways.pop_back();
+        else
+            added.push_back(static_cast<int>(ways.size()) - 1);
     }
     return added;
 }
@@ -168,28 +176,25 @@ double SoloWork::steepest() const {
 
 // ---- what each set of tasks costs
 
+SmallPlan::Window SoloWork::windowOf(int task, int duration, const std::vector<SmallPlan::Window>& windows) const {
+    if (task >= plan.size()) return windows[plan.timeOf(task - plan.size())];
+    const auto [first, last] = windows[SmallPlan::finishOf(task)];
+    SmallPlan::Window window = windows[SmallPlan::startOf(task)];
+    window.narrow({first - duration, last - duration});
+    return window;
+}
+
 StartCosts SoloWork::costsOf(const Way& way, const std::vector<SmallPlan::Window>& windows,
-                             const std::vector<Value>& slopes) const {
-    const auto& [lines, last, duration] = way.costs;
+                             const std::vector<Value>& prices) const {
+    StartCosts costs = way.costs.within(windowOf(way.task, way.costs.duration, windows));
     const bool isEnd = way.task >= plan.size();
-    const int time = isEnd ? plan.timeOf(way.task - plan.size()) : SmallPlan::startOf(way.task);
-    SmallPlan::Window window{lines.front().begin, last};
-    window.narrow(windows[time]);
-    Value slope = slopes[time], more = 0;
-    if (!isEnd) {
-        const int finish = SmallPlan::finishOf(way.task);
-        window.narrow({windows[finish].first - duration, windows[finish].last - duration});
-        slope += slopes[finish];
-        more = slopes[finish] * duration;
+    const Value ofFinish = isEnd ? 0 : prices[SmallPlan::finishOf(way.task)];
+    const Value sum = ofFinish + prices[isEnd ? plan.timeOf(way.task - plan.size()) : SmallPlan::startOf(way.task)];
+    for (auto& [begin, cost, slope] : costs.lines) {
+        cost = cost * fractions + sum * begin + ofFinish * costs.duration;
+        slope = slope * fractions + sum;
     }
-    StartCosts priced{{}, window.last, duration};
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        const int begin = std::max(lines[i].begin, window.first);
-        if (begin > window.last || (i + 1 < lines.size() && lines[i + 1].begin <= begin)) continue;
-        priced.lines.push_back(
-            {begin, lines[i].at(begin) * fractions + slope * begin + more, lines[i].slope * fractions + slope});
-    }
-    return priced;
+    return costs;
 }
 
 // Takes each task that can be the last one of a set, and tells what all cost `with` it.

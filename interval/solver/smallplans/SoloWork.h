@@ -15,7 +15,7 @@ public:
     static constexpr Value tooHigh = Value{1} << 46; // cost of a schedule
 
     explicit SoloWork(const SmallPlan& plan);
-    // Nobody needs help.
+    // Nobody needs help, and it is open who does what: else it matters more who waits for whom.
     static bool suits(const SmallPlan& plan);
 
     // To do a task; an end is a task that takes no time. Costs rise ever faster: where they don't, another way begins.
@@ -65,8 +65,9 @@ private:
     void addKind(int number);
     int paceOf(const Ways& own);
     std::optional<Value> dearerBy(const std::vector<int>& own, const std::vector<int>& others) const;
+    SmallPlan::Window windowOf(int task, int duration, const std::vector<SmallPlan::Window>& windows) const;
     StartCosts costsOf(const Way& way, const std::vector<SmallPlan::Window>& windows,
-                       const std::vector<Value>& slopes) const;
+                       const std::vector<Value>& prices) const; // by time
     template <class Action>
     void forLastOf(const Pace& pace, Set set, const Action& action);
     void fill();

@@ -2,6 +2,7 @@
 #include "interval/solver/statements/statements.h"
 #include "interval/solver/statements/tasks.h"
 #include <gtest/gtest.h>
+#include <numeric>
 #include <random>
 
 using namespace interval;
@@ -116,6 +117,42 @@ TEST(LongPlans, CostAsMuchAsInSteps) {
         inHours.push_back({1, end / 2, 1, 1, people});
         inSeconds.push_back({hour, end / 2 * hour + 1, 1, 1, people});
         EXPECT_EQ(leastCost(inSeconds, end * hour), leastCost(inHours, end) * hour) << "seed " << seed;
+    }
+}
+
+// Who does what is all that counts then. The whole may have to begin at once, or whenever it likes.
+TEST(LongPlans, TakeTheShortestTime) {
+    for (unsigned seed = 1; seed <= 30; ++seed) {
+        std::mt19937 random(seed);
+        std::vector<Value> durations;
+        for (int i = 0; i < 12; ++i) durations.push_back(std::uniform_int_distribution<Value>(3600, 36'000)(random));
+        const Value sum = std::accumulate(durations.begin(), durations.end(), Value{0});
+        Value shortest = sum;
+        for (unsigned own = 0; own < 1U << durations.size(); ++own) {
+            Value time = 0;
+            for (std::size_t i = 0; i < durations.size(); ++i) time += own >> i & 1 ? durations[i] : 0;
+            shortest = std::min(shortest, std::max(time, sum - time));
+        }
+        const Value farAway = 10 * sum;
+        Core core;
+        const Variable begin = core.newVariable(0, seed % 2 ? farAway : 0), end = core.newVariable(0, farAway);
+        const Variable length = core.newVariable(0, farAway);
+        core.addSum({{1, end}, {-1, begin}, {-1, length}}, 0);
+        core.addSum({{-1, end}, {1, begin}, {1, length}}, 0);
+        std::vector<PoolUse> uses;
+        std::vector<Variable> starts;
+        for (const Value duration : durations) {
+            const Term start = term(starts.emplace_back(core.newVariable(0, farAway)));
+            core.addPrecedence(term(begin), 0, start);
+            core.addPrecedence(start, duration, term(end));
+            uses.push_back({{start, start + duration, core.constant(duration), noLiteral, core.constant(1)},
+                            term(core.newVariable(1, people)),
+                            0});
+        }
+        postPools(core, {{0, 1}}, uses);
+        Search search(core, length, starts);
+        ASSERT_EQ(search.next(), Search::Answer::solution);
+        EXPECT_EQ(search.low()[length], shortest) << "seed " << seed;
     }
 }
 
