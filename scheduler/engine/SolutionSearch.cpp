@@ -260,21 +260,17 @@ SolutionState SolutionSearch::Optimise() {
     }
 }
 
-// A search for the least real number is content with 40.0001 where 40 is enough: the same schedule, as good as it can
-// be.
+// A search for the least real number is content with 40.0001 where 40 is enough: the same schedule with what it needs.
 Snapshot SolutionSearch::ReachLeast(const Snapshot& solution) {
     run_.End();
     values_.Use(root_);
     for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
         for (const unsigned variable : *variables) values_.Copy(variable, solution);
     if (!values_.Narrow()) return solution;
-    std::vector<unsigned> reals{Objective()};
-    std::copy_if(task_.reals.begin(), task_.reals.end(), std::back_inserter(reals),
-                 [this](unsigned real) { return !values_.IsExact(real); });
-    for (const unsigned real : reals) {
-        values_.FixLowest(real);
-        if (!values_.Narrow()) return solution;
-    }
+    values_.FixLowest(Objective());
+    if (!values_.Narrow()) return solution;
+    for (const unsigned real : task_.reals)
+        if (!values_.IsExact(real)) values_.FixLowest(real);
     return values_.Settle() ? values_.Take() : solution;
 }
 
