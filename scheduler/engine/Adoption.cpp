@@ -22,10 +22,10 @@ Snapshot Adoption::Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& 
 
 void Adoption::Show(const Snapshot& solution, const ProjectPlan& plan, PlanSearch& search) const {
     std::vector<ProjectPlan::Time> starts(plan.blocks.size(), ProjectPlan::never);
-    for (const ProjectPlan::Moment& moment : plan.moments) {
-        const ProjectPlan::Time time = values_.RangeOf(moment.variable, solution).low;
-        starts[moment.block] = std::min(starts[moment.block], time - moment.delay);
-    }
+    for (const bool ofParents : {false, true}) // they may last longer than their jobs
+        for (const ProjectPlan::Moment& moment : plan.moments)
+            if (moment.isOfParent == ofParents && starts[moment.block] == ProjectPlan::never)
+                starts[moment.block] = values_.RangeOf(moment.variable, solution).low - moment.delay;
     std::vector<int> choices;
     for (const unsigned choice : plan.choices) choices.push_back(values_.RangeOf(choice, solution).low);
     search.Take(std::move(starts), std::move(choices));

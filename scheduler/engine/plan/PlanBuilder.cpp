@@ -16,7 +16,9 @@ std::optional<ProjectPlan> PlanBuilder::Build(QXEScheduler& scheduler) {
     builder.ReadJobs();
     if (builder.plan_.jobs == 0) return {};
     builder.ReadSubjobs();
+    const std::size_t firstArc = builder.arcs_.size();
     for (const QXEConstraint* constraint : scheduler.constraints) constraint->AddTo(builder);
+    builder.NoteAwaited(firstArc);
     builder.JoinParents();
     builder.MakeBlocks();
     builder.MakeLinks();
@@ -146,12 +148,22 @@ void PlanBuilder::ReadSubjobs() {
     }
 }
 
-// Where tight sub-jobs are at fixed distances of each other, as those that follow at once, their parent is one with
-// them. Whatever it needs, it needs for a known time then, which is planned much sooner.
+// By the constraints, whose arcs begin there.
+void PlanBuilder::NoteAwaited(std::size_t firstArc) {
+    isAwaited_.resize(distances_.Count());
+    waits_.resize(distances_.Count());
+    for (std::size_t i = firstArc; i < arcs_.size(); ++i) {
+        isAwaited_[arcs_[i].first.node] = true;
+        waits_[arcs_[i].second.node] = true;
+    }
+}
+
+// Where sub-jobs are at fixed distances of each other, as those that follow at once, their parent is one with them.
+// Whatever it needs, it needs for a known time then, which is planned much sooner.
 void PlanBuilder::JoinParents() {
     std::vector<Job*> open;
     for (Job& job : jobs_)
-        if (!job.job->GetTightSubjobs().empty()) open.push_back(&job);
+        if (!job.job->GetTightSubjobs().empty() || MayBeShortest(job)) open.push_back(&job);
     for (std::size_t before = open.size() + 1; open.size() < before;) { // some are inside others
         before = open.size();
         std::erase_if(open, [this](Job* parent) { return Join(*parent); });
@@ -159,10 +171,26 @@ void PlanBuilder::JoinParents() {
     }
 }
 
+// A loose parent that needs somebody may last longer than its sub-jobs, but mostly has no reason to: nothing waits for
+// its start, its finish waits for nothing else, and its own times ask for no more.
+bool PlanBuilder::MayBeShortest(const Job& parent) const {
+    const QXEJob& job = *parent.job;
+    if (!job.IsComplex() || (job.GetResourceUsages().empty() && job.GetPoolUsages().empty())) return false;
+    if (isAwaited_[parent.node] || waits_[parent.node + 1]) return false;
+    if (!distances_.IsAlone(parent.node) || !distances_.IsAlone(parent.node + 1)) return false;
+    const int latest = RangeOf(job.GetStart()).high, earliest = RangeOf(job.GetFinish()).low;
+    const auto begins = [&](const QXEJob* sub) { return RangeOf(sub->GetStart()).high <= latest; };
+    const auto ends = [&](const QXEJob* sub) { return RangeOf(sub->GetFinish()).low >= earliest; };
+    const std::vector<QXEJob*>& subs = job.GetSubjobs();
+    return std::any_of(subs.begin(), subs.end(), begins) && std::any_of(subs.begin(), subs.end(), ends) &&
+           job.GetDuration()->StatedRange().low <= 0;
+}
+
 bool PlanBuilder::Join(Job& parent) {
     Time first = ProjectPlan::never, last = -ProjectPlan::never;
     int from = -1; // what they are measured from
-    for (const QXEJob* sub : parent.job->GetTightSubjobs())
+    const bool isTight = !parent.job->GetTightSubjobs().empty();
+    for (const QXEJob* sub : isTight ? parent.job->GetTightSubjobs() : parent.job->GetSubjobs())
         for (const Moment& moment : {MomentOf({sub, false}), MomentOf({sub, true})}) {
             const auto [node, later] = distances_.Find(moment.node);
             if (moment.doubt > 0 || moment.isEnd || (from >= 0 && node != from)) return false;

@@ -63,6 +63,7 @@ private:
     FixedDistances distances_;               // of the nodes: simple jobs, and the two ends of parents
     std::vector<ProjectPlan::Place> places_; // of the nodes
     std::vector<Arc> arcs_;
+    std::vector<char> isAwaited_, waits_; // by node: something comes after it, or before it
     std::vector<std::vector<QXEJob*>> apart_, different_;
     // By the object: places in the plan's lists, for the usage of a pool that of its first choice.
     std::unordered_map<const QXEObject*, int> people_, groups_, stocks_, choices_;
@@ -79,7 +80,9 @@ private:
     void ReadJobs();
     void ReadDuration(Job& job);
     void ReadSubjobs();
+    void NoteAwaited(std::size_t firstArc);
     void JoinParents();
+    bool MayBeShortest(const Job& parent) const;
     bool Join(Job& parent);
     void MakeBlocks();
     void LimitStarts(const Job& job);

@@ -292,7 +292,7 @@ TEST(TightTimes, HallsAreSoonFreeAgain) {
 }
 
 // An operation takes a theatre from the preparation to the cleaning. The days are agreed, and nearly full.
-TEST(TightTimes, OperationsFindATheatreOnTheirDay) {
+void planOperations(bool areTight) {
     constexpr int theatres = 3, days = 60, day = 600, cleaning = 15, mostWork = day * theatres * 97 / 100;
     IQXEScheduler& s = IQXEScheduler::create("Project");
     const auto makePool = [&s](const char* name, int count) {
@@ -318,13 +318,15 @@ TEST(TightTimes, OperationsFindATheatreOnTheirDay) {
             for (const int duration : {preparing, operating, cleaning}) {
                 IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
                 job.SetDurationValue(duration);
-                stay.QXIAddSubjob(&job, true);
+                stay.QXIAddSubjob(&job, areTight);
                 if (duration != cleaning)
                     job.QXIAttachPool(nurses, duration == operating ? 2 : 1, true, true, nullptr, nullptr);
-                if (before) IQXEConstraintJobOrder::create(before, &job, jspFinishStart, rtEqual, 0, &s);
+                if (before)
+                    IQXEConstraintJobOrder::create(before, &job, jspFinishStart, rtEqual, 0, &s);
+                else
+                    job.SetStartValue(d * day, (d + 1) * day - length);
                 before = &job;
             }
-            stay.SetStartValue(d * day, (d + 1) * day - length);
             operations.push_back({&stay, d, length});
         }
     ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
@@ -346,6 +348,11 @@ TEST(TightTimes, OperationsFindATheatreOnTheirDay) {
     int taken = 0;
     for (const auto& [time, change] : changes) EXPECT_LE(taken += change, theatres);
     IQXEScheduler::destroy(s);
+}
+
+TEST(TightTimes, OperationsFindATheatreOnTheirDay) {
+    planOperations(true);
+    planOperations(false);
 }
 
 // Whoever should begin earlier asks for room; jobs that need nobody pass that on to all that come before them.
