@@ -33,6 +33,28 @@ public:
         }
     }
 
+    Phrase number(int depth) {
+        if (depth == 0 || pick(0, 1) == 0) return time();
+        const Phrase a = number(depth - 1), b = number(depth - 1);
+        switch (pick(0, 6)) {
+        case 5:
+            return {"(" + a.text + " / 4.0)", [=](const Schedule& s) { return a.value(s) / 4; }};
+        case 6:
+            return {"(1.5 * " + a.text + " - 0.5)", [=](const Schedule& s) { return 1.5 * a.value(s) - 0.5; }};
+        case 0:
+            return join(a, "+", b, [](double x, double y) { return x + y; });
+        case 1:
+            return join(a, "-", b, [](double x, double y) { return x - y; });
+        case 2:
+            return join(a, "*", b, [](double x, double y) { return x * y; });
+        case 3:
+            return {"min(" + a.text + ", " + b.text + ")",
+                    [=](const Schedule& s) { return std::min(a.value(s), b.value(s)); }};
+        default:
+            return {"abs(" + a.text + ")", [=](const Schedule& s) { return std::abs(a.value(s)); }};
+        }
+    }
+
 private:
     using Operation = double (*)(double, double);
 
@@ -69,28 +91,6 @@ private:
         }
     }
 
-    Phrase number(int depth) {
-        if (depth == 0 || pick(0, 1) == 0) return time();
-        const Phrase a = number(depth - 1), b = number(depth - 1);
-        switch (pick(0, 6)) {
-        case 5:
-            return {"(" + a.text + " / 4.0)", [=](const Schedule& s) { return a.value(s) / 4; }};
-        case 6:
-            return {"(1.5 * " + a.text + " - 0.5)", [=](const Schedule& s) { return 1.5 * a.value(s) - 0.5; }};
-        case 0:
-            return join(a, "+", b, [](double x, double y) { return x + y; });
-        case 1:
-            return join(a, "-", b, [](double x, double y) { return x - y; });
-        case 2:
-            return join(a, "*", b, [](double x, double y) { return x * y; });
-        case 3:
-            return {"min(" + a.text + ", " + b.text + ")",
-                    [=](const Schedule& s) { return std::min(a.value(s), b.value(s)); }};
-        default:
-            return {"abs(" + a.text + ")", [=](const Schedule& s) { return std::abs(a.value(s)); }};
-        }
-    }
-
     Phrase time() {
         const std::size_t job = std::size_t(pick(0, jobs_ - 1));
         const std::string name(1, char('A' + job));
@@ -111,6 +111,7 @@ private:
 
 struct Letters : QXEFindObject { // name the jobs
     Project& project;
+    IQXEVariable* cost = nullptr;
     explicit Letters(Project& project) : project(project) {}
 
     IQXEJob* jobOf(const dstring& name) {
@@ -119,6 +120,7 @@ struct Letters : QXEFindObject { // name the jobs
         return place < project.jobs.size() ? project.jobs[place] : nullptr;
     }
     IQXEObject* find(const dstring& name, int& kind) override {
+        if (kind == pdVariable) return name.str() == std::string("cost") ? cost : nullptr;
         return kind == pdAny || kind == pdJob ? jobOf(name) : nullptr;
     }
     IQXEObject* findMember(const dstring& owner, const dstring& member, int&) override {
@@ -152,6 +154,45 @@ TEST(RandomTexts, MeanWhatTheySay) {
         while (possible && found.size() <= expected.size() && engine.s.SkipToNextSolution() == ssFound) {
             engine.s.GetCurrentSolution();
             found.insert(engine.read());
+        }
+        ASSERT_EQ(found, expected);
+    }
+}
+
+// All schedules of the least cost, which counts by real rates.
+TEST(RandomTexts, SayWhatIsToBeCheap) {
+    constexpr unsigned models = 600;
+    for (unsigned seed = 0; seed < models; ++seed) {
+        Model m = randomModel(seed, 2, 3);
+        m.goals.clear();
+        std::set<Schedule> schedules = allSchedules(m);
+        if (schedules.empty()) continue;
+        Speaker speaker(seed, m.jobs.size());
+        const Phrase a = speaker.number(1), b = speaker.number(1);
+        const auto costOf = [&](const Schedule& s) { return 12.5 * a.value(s) - 0.7 * b.value(s); };
+        const std::string text = "cost = 12.5 * " + a.text + " - 0.7 * " + b.text + ";";
+        SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m) + text);
+        double least = costOf(*schedules.begin());
+        for (const Schedule& schedule : schedules) least = std::min(least, costOf(schedule));
+        std::erase_if(schedules, [&](const Schedule& s) { return costOf(s) > least + 0.01; });
+        std::multiset<Schedule> expected, found;
+        for (const Schedule& schedule : schedules) expected.insert(asRead(schedule));
+
+        Project engine(m);
+        Letters letters(engine);
+        letters.cost = &IQXERealVariable::create("cost", &engine.s);
+        IQXEMinimize::create(letters.cost, &engine.s);
+        PDParseError error;
+        ASSERT_EQ(engine.s.PreGenerate(), 0);
+        ASSERT_TRUE(PDParse(text.c_str(), letters, &engine.s, &error)) << error.code;
+        ASSERT_FALSE(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+        while (found.size() <= expected.size() && engine.s.SkipToNextSolution() == ssFound) {
+            engine.s.GetCurrentSolution();
+            found.insert(engine.read());
+            double low = 0, high = 0;
+            letters.cost->GetValue(low, high);
+            ASSERT_EQ(low, high);
+            ASSERT_NEAR(low, least, 1e-9);
         }
         ASSERT_EQ(found, expected);
     }
