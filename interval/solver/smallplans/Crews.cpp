@@ -39,7 +39,7 @@ Crews::Crews(const Core& core) {
     }
     for (const std::vector<Task>* tasks : moments)
         if (!addHeldAtStart(core, *tasks)) add(core, *tasks, 1);
-    holds.resize(counts.size());
+    areHeldAtStart.resize(counts.size());
 }
 
 // Its number. The same task may be told by several statements. None where one of them holds only a part of its time.
@@ -127,8 +127,8 @@ bool Crews::addHeldAtStart(const Core& core, const std::vector<Task>& tasks) {
     for (const auto& [work, amount] : amounts) always[work].push_back({static_cast<int>(counts.size()), 1});
     counts.push_back(1);
     absences.emplace_back();
-    holds.resize(counts.size());
-    holds.back() = core.low(tasks[0].duration);
+    areHeldAtStart.resize(counts.size());
+    areHeldAtStart.back() = true;
     return true;
 }
 

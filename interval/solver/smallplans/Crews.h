@@ -59,7 +59,7 @@ public:
 
     std::vector<Work> works;                    // more than a small plan has: not all of them
     std::vector<int> counts;                    // by kind
-    std::vector<Value> holds;                   // by kind: for how long from the start on; 0: up to the finish
+    std::vector<char> areHeldAtStart;           // by kind: for a moment only; else up to the finish
     std::vector<std::vector<Absence>> absences; // by kind, one after the other
     // One of the team has no time for a task that starts no later than that and finishes no earlier.
     bool isAway(const Team& team, Value start, Value finish) const;

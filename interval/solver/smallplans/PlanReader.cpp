@@ -346,12 +346,9 @@ void PlanReader::partSteps() {
     constexpr int parts = 32;
     static_assert(parts > 2 * static_cast<int>(SmallPlan::mostTasks)); // each may be a moment behind another one
     constexpr Value longest = 4000;
-    const bool areMoments =
-        std::all_of(crews.holds.begin(), crews.holds.end(), [&](Value hold) { return hold <= 1 || hold >= plan.step; });
     const bool stretchesAny = std::any_of(stretches.begin(), stretches.end(), std::identity());
-    const bool hasMoments = std::find(crews.holds.begin(), crews.holds.end(), 1) != crews.holds.end();
-    if (hasMoments && areMoments && !stretchesAny && plan.step > parts &&
-        (end - firstDate) / plan.step * parts < longest)
+    const bool hasMoments = std::any_of(crews.areHeldAtStart.begin(), crews.areHeldAtStart.end(), std::identity());
+    if (hasMoments && !stretchesAny && plan.step > parts && (end - firstDate) / plan.step * parts < longest)
         plan.parts = parts;
 }
 
@@ -412,11 +409,9 @@ bool PlanReader::readTasks() {
     }
     plan.works = works;
     plan.counts = crews.counts;
-    for (const Value hold : crews.holds) {
-        const bool isMoment = hold > 0 && hold < plan.step;
-        const bool isFree = isMoment && plan.parts == 1;
-        plan.holds.push_back(isFree || (hold > 0 && plan.isLong) ? SmallPlan::free : isMoment ? 1 : inParts(hold));
-    }
+    const bool hasMoments = !plan.isLong && (plan.step == 1 || plan.parts > 1);
+    for (const char isHeldAtStart : crews.areHeldAtStart)
+        plan.holds.push_back(!isHeldAtStart ? 0 : hasMoments ? 1 : SmallPlan::free);
     return true;
 }
 

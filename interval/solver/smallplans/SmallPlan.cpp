@@ -38,17 +38,21 @@ bool SmallPlan::narrow() {
         for (int t = 0; t < static_cast<int>(early.size()); ++t)
             if (early[t] != impossible && late[t] != impossible) windows[timeOf(end)].add(t);
     }
-    for (int i = 0; i < times(); ++i) // the lags are those of the longest ways: one step is enough
-        for (int j = 0; j < times(); ++j) {
-            if (lags[i][j] == noOrder) continue;
-            windows[j].first = std::max(windows[j].first, windows[i].first + lags[i][j]);
-            windows[i].last = std::min(windows[i].last, windows[j].last - lags[i][j]);
-        }
+    followOrders(windows);
     for (int i = 0; i < times(); ++i)
         for (int j = 0; j < times(); ++j) // many hold anyway
             if (lags[i][j] != noOrder && windows[i].last + lags[i][j] <= windows[j].first) lags[i][j] = noOrder;
     findOrders();
     return std::all_of(windows.begin(), windows.end(), [](const Window& w) { return w.first <= w.last; });
+}
+
+void SmallPlan::followOrders(std::vector<Window>& all) const {
+    for (int i = 0; i < times(); ++i) // the lags are those of the longest ways: one step is enough
+        for (int j = 0; j < times(); ++j) {
+            if (lags[i][j] == noOrder) continue;
+            all[j].first = std::max(all[j].first, all[i].first + lags[i][j]);
+            all[i].last = std::min(all[i].last, all[j].last - lags[i][j]);
+        }
 }
 
 void SmallPlan::findOrders() {

@@ -99,9 +99,10 @@ public:
     static int startOf(int task) { return 2 * task; }
     static int finishOf(int task) { return 2 * task + 1; }
     int timeOf(int end) const { return 2 * size() + end; }
-    std::vector<std::vector<int>> lags; // by first and second time; noOrder: none
-    std::vector<Order> orders;          // those that don't follow from others
-    std::vector<Window> windows;        // by time, as orders narrow them
+    std::vector<std::vector<int>> lags;                // by first and second time; noOrder: none
+    std::vector<Order> orders;                         // those that don't follow from others
+    std::vector<Window> windows;                       // by time, as orders narrow them
+    void followOrders(std::vector<Window>& all) const; // narrows them
     std::vector<Ration> rations;
 
     Value objectiveOf(Value cost) const { return least + cost * unit; }

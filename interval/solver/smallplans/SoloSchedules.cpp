@@ -6,7 +6,9 @@ namespace interval {
 
 SoloSchedules::SoloSchedules(const SmallPlan& plan) : plan(plan), solo(plan) {
     open.push_back({plan.windows, std::vector<double>(plan.orders.size()), 0});
-    highestPrice = solo.steepest();
+    constexpr Value most = LeastCost::impossible / 8; // that all orders together may cost
+    const auto moments = static_cast<Value>((plan.orders.size() + 1)) * plan.length;
+    highestPrice = std::min(solo.steepest(), static_cast<double>(most / SoloWork::fractions / moments));
 }
 
 bool SoloSchedules::run(Core& core, Value below, long& work) {
@@ -29,6 +31,7 @@ Value SoloSchedules::leastCost() const {
 void SoloSchedules::explore(Part part, Core& core, long& work) {
     if (!narrow(part.windows)) return;
     constexpr int mostTries = 10;
+    constexpr std::size_t mostKnown = 200; // the last ones tell most
     const auto isDear = [&] { return part.least > (limit - 1) * SoloWork::fractions; };
     std::optional<Known> best;
     std::vector<double> prices = part.prices;
@@ -36,9 +39,10 @@ void SoloSchedules::explore(Part part, Core& core, long& work) {
         if (core.stopped()) return open.push_back(std::move(part));
         if (!raisePrices(part, prices) && best) break;
         const std::optional<SoloWork::Schedule> schedule = solo.solve(part.windows, rounded(prices));
-        work -= solo.steps();
+        work -= solo.steps() + static_cast<long>(known.size() * (prices.size() + 1));
         if (!schedule) return;
         offer(*schedule);
+        if (known.size() == mostKnown) known.erase(known.begin());
         known.push_back(knownOf(*schedule, prices));
         if (best && schedule->cost <= part.least) continue;
         best = known.back();
@@ -195,12 +199,7 @@ bool SoloSchedules::narrow(std::vector<SmallPlan::Window>& windows) const {
         windows[plan.timeOf(end)].narrow(cheap);
     }
     if (!std::all_of(windows.begin(), windows.end(), isPossible)) return false;
-    for (int i = 0; i < plan.times(); ++i)
-        for (int j = 0; j < plan.times(); ++j)
-            if (const int lag = plan.lags[i][j]; lag != SmallPlan::noOrder) {
-                windows[j].first = std::max(windows[j].first, windows[i].first + lag);
-                windows[i].last = std::min(windows[i].last, windows[j].last - lag);
-            }
+    plan.followOrders(windows);
     return std::all_of(windows.begin(), windows.end(), isPossible);
 }
 

@@ -9,15 +9,18 @@ static constexpr Value impossible = LeastCost::impossible, dearest = impossible 
 static constexpr int ever = std::numeric_limits<int>::max();
 
 bool SoloWork::suits(const SmallPlan& plan) {
+    constexpr double mostSplits = 3e7; // of sets among people
     bool hasChoice = false;
+    double splits = std::accumulate(plan.counts.begin(), plan.counts.end(), 0);
     for (const SmallPlan::Task& task : plan.tasks) {
         const bool needsNobody = task.crews[0].empty();
+        if (!needsNobody) splits *= 3; // a task is in neither part, or in one of them
         for (const std::vector<Need>& crew : task.crews) {
             if (needsNobody != crew.empty() || crew.size() > 1 || (!crew.empty() && crew[0].count > 1)) return false;
             hasChoice = hasChoice || task.crews.size() > 1 || (!crew.empty() && plan.counts[crew[0].kind] > 1);
         }
     }
-    return hasChoice;
+    return hasChoice && splits < mostSplits;
 }
 
 SoloWork::SoloWork(const SmallPlan& plan) : plan(plan) {
@@ -32,14 +35,11 @@ SoloWork::SoloWork(const SmallPlan& plan) : plan(plan) {
     for (int task = 0; task < plan.size(); ++task) {
         if (!plan.tasks[task].crews[0].empty()) continue;
         alone.emplace_back();
-        for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way) {
-            const std::vector<int> own =
-                addWays(task, way, plan.tasks[task].ways[way].duration, plan.tasks[task].ways[way].bends);
-            alone.back().insert(alone.back().end(), own.begin(), own.end());
-        }
+        for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
+            addWays(task, way, plan.tasks[task].ways[way].duration, plan.tasks[task].ways[way].bends, alone.back());
     }
     for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end)
-        alone.push_back(addWays(plan.size() + end, 0, 0, plan.ends[end].bends));
+        addWays(plan.size() + end, 0, 0, plan.ends[end].bends, alone.emplace_back());
     sums.assign(people.size(), std::vector<Value>(std::size_t{1} << tasks.size()));
 }
 
@@ -49,8 +49,7 @@ void SoloWork::addKind(int number) {
         const auto& [crews, all, isOpen] = plan.tasks[tasks[bit]];
         for (int way = 0; way < static_cast<int>(all.size()); ++way) {
             if (crews[all[way].crew][0].kind != number) continue;
-            const std::vector<int> own = addWays(tasks[bit], way, all[way].duration, all[way].bends);
-            kind.ways[bit].insert(kind.ways[bit].end(), own.begin(), own.end());
+            addWays(tasks[bit], way, all[way].duration, all[way].bends, kind.ways[bit]);
             kind.possible |= Set{1} << bit;
         }
     }
@@ -97,8 +96,8 @@ std::optional<Value> SoloWork::dearerBy(const std::vector<int>& own, const std::
     return more;
 }
 
-// Their numbers.
-std::vector<int> SoloWork::addWays(int task, int way, int duration, const std::vector<SmallPlan::Bend>& bends) {
+void SoloWork::addWays(int task, int way, int duration, const std::vector<SmallPlan::Bend>& bends,
+                       std::vector<int>& numbers) {
     std::vector<StartCosts> all;
     for (std::size_t i = 0; i + 1 < std::max<std::size_t>(bends.size(), 2); ++i) {
         const auto [start, cost] = bends[i];
@@ -107,15 +106,12 @@ std::vector<int> SoloWork::addWays(int task, int way, int duration, const std::v
         all.back().lines.push_back({start, cost, slope});
         all.back().last = bends[std::min(i + 1, bends.size() - 1)].start;
     }
-    std::vector<int> added;
     for (const StartCosts& costs : all) {
-        ways.push_back({task, way, costs.within(windowOf(task, duration, plan.windows))});
-        if (ways.back().costs.lines.empty())
-            ways.pop_back();
-        else
-            added.push_back(static_cast<int>(ways.size()) - 1);
+        StartCosts possible = costs.within(windowOf(task, duration, plan.windows));
+        if (possible.lines.empty()) continue;
+        numbers.push_back(static_cast<int>(ways.size()));
+        ways.push_back({task, way, std::move(possible)});
     }
-    return added;
 }
 
 std::optional<SoloWork::Schedule> SoloWork::solve(const std::vector<SmallPlan::Window>& windows,

@@ -61,7 +61,7 @@ private:
     std::vector<StartCosts> costs;        // by way: with prices, within the windows
     LeastCost with;
 
-    std::vector<int> addWays(int task, int way, int duration, const std::vector<SmallPlan::Bend>& bends);
+    void addWays(int task, int way, int duration, const std::vector<SmallPlan::Bend>& bends, std::vector<int>& numbers);
     void addKind(int number);
     int paceOf(const Ways& own);
     std::optional<Value> dearerBy(const std::vector<int>& own, const std::vector<int>& others) const;
