@@ -1,6 +1,7 @@
 #include "solver/api/DPKExtContext.h"
 
 #include "solver/api/DPKDragging.h"
+#include "solver/api/DPKEditMemory.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
 #include "solver/api/DPKRoads.h"
@@ -23,6 +24,7 @@ DPKExtContext::DPKExtContext(double linearTolerance, double angularTolerance, DP
     : DPKIntModel(linearTolerance, angularTolerance),
       journal_(linearTolerance, angularTolerance),
       solving_(std::make_unique<DPKSolving>(*this)),
+      edits_(std::make_unique<DPKEditMemory>(*this, *solving_)),
       requestCallback_(callback) {
     defaultRigidSet_ = std::make_unique<DPKExtRigidSet>(*this, DPKObjectData{});
     defaultRigidSet_->Translate();
@@ -53,6 +55,7 @@ DPKExtContext::~DPKExtContext() {
 
 void DPKExtContext::changeStructure() {
     dragging_.reset();
+    edits_->Forget();
     solving_->ForgetStructure();
 }
 
@@ -61,11 +64,18 @@ DPKIntLine* DPKExtContext::FrameLineY() const { return defaultRigidSet_->GetFram
 
 // --- solving ---------------------------------------------------------------------------------------------------------
 
-int DPKExtContext::ApplyChanges() { return roads_->ApplyChanges(); }
+int DPKExtContext::ApplyChanges() {
+    edits_->BeginSolve();
+    const int result = roads_->ApplyChanges();
+    edits_->EndSolve();
+    if (result != DPKDone) edits_->Forget(); // nobody knows how far it came
+    return edits_->Return() ? roads_->ApplyChanges() : result;
+}
 
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
     if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
     if (!DPKAreUsable(std::array{dx, dy})) return DPK_OK;
+    edits_->Forget();
     if (!dragging_) dragging_ = std::make_unique<DPKDragging>(*this, *solving_);
     return dragging_->MoveObjects(handles, dx, dy);
 }
@@ -74,6 +84,7 @@ int DPKExtContext::ModifyParam(DPKHandle handle, uint32_t index, double value) {
     DPKExtObject* object = GetObject(handle);
     if (!object) return DPK_INVALID_HANDLE;
     if (!std::isfinite(value)) return DPK_REFUSED;
+    object->IsConstraint() && index == 0 ? edits_->NoteValue(handle) : edits_->Forget();
     const int refused = object->SetParam(static_cast<int>(index), value);
     if (object->IsGeometry())
         solving_->NoteEdited(static_cast<const DPKExtGeoObject&>(*object));
@@ -86,6 +97,7 @@ int DPKExtContext::ModifyParam(DPKHandle handle, uint32_t index, double value) {
 int DPKExtContext::ObjectModified(DPKHandle handle) {
     const DPKExtObject* object = GetObject(handle);
     if (!object) return DPK_INVALID_HANDLE;
+    edits_->Forget();
     if (object->GetKind() == DPK_CURVE) solving_->NoteEdited(static_cast<const DPKExtGeoObject&>(*object));
     SetPending(DPKPending::Values);
     return DPK_OK;

@@ -20,6 +20,7 @@
 #include <vector>
 
 class DPKDragging;
+class DPKEditMemory;
 class DPKRoads;
 class DPKSolving;
 struct DPKObjectData;
@@ -75,6 +76,7 @@ public:
     // What belongs to the object has to move, although the solver finds that all holds.
     void NoteMiss(const DPKIntObject& object);
     const DPKRoads& Roads() const { return *roads_; }
+    DPKEditMemory& Edits() { return *edits_; }
 
     // --- records ---
     // The model as bytes; they stay valid until the next call.
@@ -97,6 +99,7 @@ public:
     // --- external geometry as the core sees it ---
     int32_t GetObjectKind(uint32_t handle) const override { return objects_.KindOf(handle); }
     double GetObjectParam(uint32_t handle, int index) const override;
+    Geo2DPoint GetObjectPlace(uint32_t handle) const override;
     DPKIntPoint* GetIntPointOf(uint32_t handle) const override;
     DPKIntLine* GetIntLineOf(uint32_t handle) const override;
     DPKIntVariable* GetIntRadiusOf(uint32_t handle) const override;
@@ -116,6 +119,7 @@ private:
 
     std::unique_ptr<DPKSolving> solving_;
     std::unique_ptr<DPKRoads> roads_;
+    std::unique_ptr<DPKEditMemory> edits_;
     std::unique_ptr<DPKDragging> dragging_; // from a structure's first drag
     uint32_t solveNumber_ = 1;
     double farthestWay_ = 0;

@@ -1,5 +1,7 @@
 #include "solver/api/DPKExtShape.h"
 
+#include "solver/api/DPKEditMemory.h"
+
 #include <cmath>
 
 DPKExtShape::DPKExtShape(DPKExtContext& context, const DPKObjectData& data, bool hasDirection)
@@ -18,6 +20,7 @@ double DPKExtShape::asParam(int index, double value) const {
 std::array<double, 6>& DPKExtShape::changeParams() {
     if (savedIn_ != context_.SolveNumber()) {
         savedIn_ = context_.SolveNumber();
+        context_.Edits().NotePlace(GetHandle(), params_);
         saved_ = params_;
     }
     return params_;

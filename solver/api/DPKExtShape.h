@@ -10,6 +10,7 @@ public:
     int GetParamCount() const override { return count_; }
     double GetParam(int index) const override { return HasParam(index) ? params_[index] : DPKNoValue; }
     int SetParam(int index, double value) override;
+    const std::array<double, 6>& Params() const { return params_; } // those beyond the last are 0
     double GetSavedParam(int index) const override {
         return savedIn_ == context_.SolveNumber() && HasParam(index) ? saved_[index] : GetParam(index);
     }

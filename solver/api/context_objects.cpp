@@ -209,6 +209,11 @@ double DPKExtContext::GetObjectParam(uint32_t handle, int index) const {
     return object ? object->GetParam(index) : DPKNoValue;
 }
 
+Geo2DPoint DPKExtContext::GetObjectPlace(uint32_t handle) const {
+    const DPKExtObject* object = GetObject(handle);
+    return object ? Geo2DPoint{object->GetParam(0), object->GetParam(1)} : Geo2DPoint{DPKNoValue, DPKNoValue};
+}
+
 DPKIntPoint* DPKExtContext::GetIntPointOf(uint32_t handle) const {
     const DPKExtGeoObject* object = GetGeoObject(handle);
     return object ? object->GetIntPoint() : nullptr;

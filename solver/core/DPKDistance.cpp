@@ -53,9 +53,7 @@ int DPKDistance::enter(DPKIntGenericConstraint* constraint) {
     return context_->AddIntObject(constraint);
 }
 
-Geo2DPoint DPKDistance::pointOf(uint32_t handle) const {
-    return {context_->GetObjectParam(handle, 0), context_->GetObjectParam(handle, 1)};
-}
+Geo2DPoint DPKDistance::pointOf(uint32_t handle) const { return context_->GetObjectPlace(handle); }
 
 DPKDistance::Ray DPKDistance::rayOf(uint32_t line) const {
     const double dx = context_->GetObjectParam(line, 2), dy = context_->GetObjectParam(line, 3);

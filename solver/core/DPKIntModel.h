@@ -158,6 +158,7 @@ public:
     // --- external objects by handle, for distances and directions that several constraints share ---
     virtual int32_t GetObjectKind(uint32_t handle) const;
     virtual double GetObjectParam(uint32_t handle, int index) const;
+    virtual Geo2DPoint GetObjectPlace(uint32_t handle) const; // of a point or centre
     // The point itself, or the centre of a circle or ellipse, or the origin of a curve; null for other kinds.
     virtual DPKIntPoint* GetIntPointOf(uint32_t handle) const;
     // The line that carries a line or segment, or the first axis of an ellipse or curve; null for other kinds.

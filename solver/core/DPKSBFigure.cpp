@@ -134,12 +134,12 @@ int DPKSBFigure::NumberOfConstraint(int placeInCluster) const {
     return found != places_.end() && *found == placeInCluster ? static_cast<int>(found - places_.begin()) : -1;
 }
 
-std::vector<DPKPlace> DPKSBFigure::ReadDrawing() const {
-    std::vector<DPKPlace> drawn;
-    drawn.reserve(cluster_.GeoObjects().size() + nested_.size() + feet_.size());
+const std::vector<DPKPlace>& DPKSBFigure::ReadDrawing() {
+    drawn_.clear();
+    drawn_.reserve(cluster_.GeoObjects().size() + nested_.size() + feet_.size());
     DPKVisitAhead(cluster_.GeoObjects(),
-                  [&](const DPKIntGeoObject* object) { drawn.push_back(object->Values().place); });
-    for (const DPKIntGeoObject* object : nested_) drawn.push_back(object->Values().place);
-    for (const Foot& foot : feet_) drawn.push_back(placeAcross(foot));
-    return drawn;
+                  [&](const DPKIntGeoObject* object) { drawn_.push_back(object->Values().place); });
+    for (const DPKIntGeoObject* object : nested_) drawn_.push_back(object->Values().place);
+    for (const Foot& foot : feet_) drawn_.push_back(placeAcross(foot));
+    return drawn_;
 }

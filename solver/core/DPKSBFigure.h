@@ -34,8 +34,8 @@ public:
     DPKIntConstraint* Constraint(int number) const { return cluster_.GeoConstraints()[places_[number]]; }
     // What the figure's constraint asks for now.
     double ValueOf(int number) const { return isFoot_[number] ? 0 : Constraint(number)->Value(); }
-    // Where everything lies in the drawing now.
-    std::vector<DPKPlace> ReadDrawing() const;
+    // Where everything lies in the drawing now; until the next call.
+    const std::vector<DPKPlace>& ReadDrawing();
 
 private:
     struct Foot {
@@ -60,4 +60,5 @@ private:
     std::vector<int> bodies_;
     std::vector<const DPKIntGeoObject*> nested_; // their numbers follow those of the cluster's own objects
     std::unordered_map<const DPKIntGeoObject*, int> nestedNumbers_;
+    std::vector<DPKPlace> drawn_;
 };

@@ -82,6 +82,46 @@ TEST_F(Solving, ManyEditsLeaveNoTrace) {
     ExpectAt(c, 0, 3, 1e-5);
 }
 
+// Four bars in a ring on a fixed point, which can turn and lean in many ways.
+TEST_F(Solving, WhoTypesAnOldValueFindsTheOldDrawing) {
+    const std::vector<DPKHandle> corners{FixedPoint(0, 0), Point(10, 0), Point(16, 8), Point(3, 9)};
+    std::vector<DPKHandle> bars;
+    for (int i = 0; i < 4; ++i) {
+        const DPKHandle a = corners[i], b = corners[(i + 1) % 4];
+        bars.push_back(DPKCreateDistance(context, Distance(a, b), a, b));
+    }
+    ExpectSolved();
+    struct Drawing {
+        double first, second;
+        std::vector<std::pair<double, double>> places;
+    };
+    const auto draw = [&] {
+        Drawing drawing{Param(bars[1], 0), Param(bars[2], 0), {}};
+        for (const DPKHandle corner : corners) drawing.places.emplace_back(X(corner), Y(corner));
+        return drawing;
+    };
+    const auto type = [&](double first, double second) {
+        Edit(bars[1], 0, first);
+        Edit(bars[2], 0, second);
+        ExpectSolved();
+    };
+    std::vector<Drawing> drawings{draw()};
+    for (const auto& [first, second] : {std::pair(12.0, drawings[0].second), {12.0, 9.0}, {14.0, 9.0}, {14.0, 17.0}}) {
+        type(first, second);
+        drawings.push_back(draw());
+    }
+    for (const int old : {3, 1, 0}) {
+        SCOPED_TRACE(old);
+        type(drawings[old].first, drawings[old].second);
+        for (int i = 0; i < 4; ++i) ExpectAt(corners[i], drawings[old].places[i].first, drawings[old].places[i].second);
+    }
+    // Who puts something elsewhere in between wants it there.
+    type(12, 9);
+    ASSERT_EQ(Drag(corners[2], 2, 1), DPK_OK);
+    type(drawings[0].first, drawings[0].second);
+    EXPECT_GT(std::hypot(X(corners[2]) - 16, Y(corners[2]) - 8), 1);
+}
+
 TEST_F(Solving, RemovingOneOfTwoEqualConstraintsKeepsTheOther) {
     const DPKHandle a = FixedPoint(0, 0), b = Point(3, 1);
     const DPKHandle first = DPKCreateDistance(context, 5, a, b);

@@ -1,0 +1,106 @@
+#include "solver/api/DPKEditMemory.h"
+
+#include "solver/api/DPKExtConstraint.h"
+#include "solver/api/DPKExtShape.h"
+#include "solver/api/DPKSolving.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <utility>
+
+void DPKEditMemory::Forget() {
+    edits_.clear();
+    values_.clear();
+    places_.clear();
+    isOpen_ = isSolving_ = false;
+}
+
+void DPKEditMemory::NoteValue(DPKHandle constraint) {
+    constexpr std::size_t mostEdits = 20;
+    if (context_.Objects().CountOfKind(DPK_CURVE) > 0) return; // their shape is the application's
+    if (!std::exchange(isOpen_, true)) {
+        if (edits_.size() == mostEdits) forgetOldest();
+        edits_.push_back({doesAllHold(), values_.size(), places_.size()});
+    }
+    values_.push_back({constraint, context_.GetObjectParam(constraint, 0)});
+}
+
+// A drawing that was just loaded may hold, although nobody has solved it.
+bool DPKEditMemory::doesAllHold() const {
+    if (solving_.DidAllHold()) return true;
+    bool doAllHold = true;
+    context_.Objects().ForEach<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
+        doAllHold = doAllHold && constraint.IsSatisfied(context_.LinearTolerance(), context_.AngularTolerance());
+    });
+    return doAllHold;
+}
+
+// Half of them at once, since all others move up.
+void DPKEditMemory::forgetOldest() {
+    const auto kept = edits_.begin() + std::ssize(edits_) / 2;
+    const auto [didAllHold, firstValue, firstPlace] = *kept;
+    values_.erase(values_.begin(), values_.begin() + static_cast<std::ptrdiff_t>(firstValue));
+    places_.erase(places_.begin(), places_.begin() + static_cast<std::ptrdiff_t>(firstPlace));
+    edits_.erase(edits_.begin(), kept);
+    for (Edit& edit : edits_) {
+        edit.firstValue -= firstValue;
+        edit.firstPlace -= firstPlace;
+    }
+}
+
+// The latest edit before which all held, and all constraints had the values that they have now.
+std::vector<DPKEditMemory::Edit>::iterator DPKEditMemory::findSameValues() {
+    std::vector<Value> before; // the edit that is looked at
+    std::size_t next = values_.size();
+    for (auto edit = edits_.end(); edit != edits_.begin();) {
+        for (--edit; next > edit->firstValue;) {
+            const Value& value = values_[--next];
+            const auto known = std::ranges::find(before, value.constraint, &Value::constraint);
+            known == before.end() ? before.push_back(value) : void(*known = value);
+        }
+        const auto isSame = [this](const Value& value) {
+            return context_.GetObjectParam(value.constraint, 0) == value.value;
+        };
+        if (edit->didAllHold && std::ranges::all_of(before, isSame)) return edit;
+    }
+    return edits_.end();
+}
+
+bool DPKEditMemory::Return() {
+    const auto earlier = findSameValues();
+    if (earlier == edits_.end()) return false;
+    // Each object was where it was noted first.
+    std::vector<char> isKnown(context_.Objects().End());
+    const auto later = std::remove_if(places_.begin() + static_cast<std::ptrdiff_t>(earlier->firstPlace), places_.end(),
+                                      [&](const Place& place) { return std::exchange(isKnown[place.shape], true); });
+    const std::span places(places_.begin() + static_cast<std::ptrdiff_t>(earlier->firstPlace), later);
+    const bool isAnyElsewhere = std::ranges::any_of(places, [this](const Place& place) { return isElsewhere(place); });
+    if (isAnyElsewhere)
+        for (const Place& place : places) putBack(place);
+    values_.resize(earlier->firstValue);
+    places_.resize(earlier->firstPlace);
+    edits_.erase(earlier, edits_.end());
+    return isAnyElsewhere;
+}
+
+bool DPKEditMemory::isElsewhere(const Place& place) const {
+    const auto& shape = static_cast<const DPKExtShape&>(*context_.GetGeoObject(place.shape));
+    const Params &now = shape.Params(), &then = place.params;
+    const double tolerance = context_.LinearTolerance();
+    if (shape.GetKind() != DPK_LINE)
+        return !std::ranges::equal(now, then, [&](double a, double b) { return std::abs(a - b) <= tolerance; });
+    // A line is the same wherever on it its location is.
+    double dx, dy;
+    shape.GetDirection(dx, dy);
+    return std::abs((now[0] - then[0]) * dy - (now[1] - then[1]) * dx) > tolerance ||
+           std::abs(then[2] * dy - then[3] * dx) > context_.AngularTolerance() * std::hypot(then[2], then[3]);
+}
+
+void DPKEditMemory::putBack(const Place& place) {
+    DPKExtGeoObject& shape = *context_.GetGeoObject(place.shape);
+    for (int i = 0; i < shape.GetParamCount(); ++i) shape.SetParam(i, place.params[i]);
+    shape.SetMoved();
+    solving_.NoteEdited(shape);
+    context_.SetPending(DPKPending::Values);
+}
