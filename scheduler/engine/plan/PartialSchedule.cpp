@@ -272,6 +272,18 @@ PartialSchedule::Time PartialSchedule::StartAlone(Side side, int block) const {
     return earliest;
 }
 
+PartialSchedule::Time PartialSchedule::StartAmongOthers(Side side, int block, bool onlyWorse) const {
+    Time start = StartAlone(side, block);
+    if (side == Side::early) {
+        if (onlyWorse) start = std::max(start, early_[block]);
+        ForEachBefore(block, [&](int before, Time lag, int) { start = std::max(start, early_[before] + lag); });
+    } else {
+        if (onlyWorse) start = std::min(start, late_[block]);
+        ForEachAfter(block, [&](int after, Time lag, int) { start = std::min(start, Late(after) - lag); });
+    }
+    return start;
+}
+
 // Answers a block that would be late; -1: there is none.
 int PartialSchedule::Settle(Side side) {
     // Where blocks wait for each other in circles, changes may run round without an end: from some time on, only those
@@ -321,15 +333,9 @@ int PartialSchedule::SettleUnit(Side side, const Unit& unit, bool onlyWorse) {
         isMoving = false;
         for (std::size_t i = 0; i < count; ++i) {
             const int b = moved_[side == Side::early ? first + i : first + count - 1 - i].first;
-            Time start = StartAlone(side, b);
-            if (side == Side::early) {
-                if (onlyWorse) start = std::max(start, starts[b]);
-                ForEachBefore(b, [&](int before, Time lag, int) { start = std::max(start, early_[before] + lag); });
-                if (start > latest_[b] || (b == newest && start > newestStart_)) return b;
-            } else {
-                if (onlyWorse) start = std::min(start, starts[b]);
-                ForEachAfter(b, [&](int after, Time lag, int) { start = std::min(start, Late(after) - lag); });
-            }
+            const Time start = StartAmongOthers(side, b, onlyWorse);
+            const bool isLate = start > latest_[b] || (b == newest && start > newestStart_);
+            if (side == Side::early && isLate) return b;
             isMoving |= isCircle && start != starts[b];
             starts[b] = start;
         }

@@ -178,6 +178,7 @@ private:
     void Take(const Taker& taker, double amount);
     void Ask(const Item& item);
     Time StartAlone(Side side, int block) const;
+    Time StartAmongOthers(Side side, int block, bool onlyWorse) const;
     int Settle(Side side);
     int SettleUnit(Side side, const Unit& unit, bool onlyWorse);
     void FindReasons(int block);

@@ -7,6 +7,12 @@
 #include <cmath>
 #include <map>
 
+namespace {
+
+constexpr double largestNumber = 1e9, rounding = 1e-3; // of quantities
+
+} // namespace
+
 PlanProof::PlanProof(const ProjectPlan& plan, const Workload& workload, std::function<bool()> stops)
     : plan_(plan),
       ticks_(plan),
@@ -165,37 +171,37 @@ void PlanProof::StateMisfits(std::vector<Workload::Task> needs, int capacity) {
 // The solver counts stocks in whole numbers: here in millionths, or coarser where the quantities are large. Supplies
 // are rounded up, and what is taken down. What is taken at the finish of a job that may last longer is taken as late as
 // can be.
-void PlanProof::StateStock(int stock) {
-    constexpr double largestNumber = 1e9, rounding = 1e-3;
-    const std::vector<ProjectPlan::Supply>& supplies = plan_.stocks[stock];
-    if (supplies.size() < 2) return; // whatever the schedule is, it takes the same
-    double largest = supplies.front().quantity;
-    for (std::size_t i = 1; i < supplies.size(); ++i) {
-        if (supplies[i].quantity < supplies[i - 1].quantity) return;
-        largest = std::max(largest, supplies[i].quantity);
+// What quantities are multiplied by, as the solver counts in whole numbers; 0: they are too large, or some is taken
+// away.
+int PlanProof::ScaleOf(const std::vector<ProjectPlan::Supply>& supplies) {
+    double largest = 0;
+    for (const ProjectPlan::Supply& supply : supplies) {
+        if (supply.quantity < largest) return 0;
+        largest = supply.quantity;
     }
     int scale = 1'000'000;
-    while (scale > 1 && largest * scale > largestNumber) scale /= 10;
-    if (largest * scale > largestNumber || supplies.front().quantity < 0) return;
+    while (scale > 0 && largest * scale > largestNumber) scale /= 10;
+    return scale;
+}
 
-    const Time lastSupply = std::max<Time>(0, supplies.back().time);
-    const auto wholeUnits = [this](Time time) { return (time + plan_.unit - 1) / plan_.unit * plan_.unit; };
-    const Nodes nodes{model_};
+void PlanProof::StateStock(int stock) {
+    const std::vector<ProjectPlan::Supply>& supplies = plan_.stocks[stock];
+    const int scale = ScaleOf(supplies);
+    if (supplies.size() < 2 || scale == 0) return; // of a single supply, each schedule takes the same
+
     std::vector<uir_task> tasks;
     std::vector<unsigned> takings;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
         for (const ProjectPlan::StockUse& use : plan_.blocks[b].stocks) {
-            if (use.stock != stock) continue;
             const bool isEven = use.taking == ProjectPlan::Taking::evenly;
             const double amount = use.amount * (isEven ? double(ticks_.Unit()) : 1) * scale;
-            if (amount > largestNumber || amount < 1) continue;
-            ProjectPlan::Stay stay = use;
-            if (isEven) stay.delay += ticks_.Unit();
-            if (use.taking == ProjectPlan::Taking::atFinish) stay.delay += wholeUnits(std::min(use.doubt, lastSupply));
-            tasks.push_back(TaskOf(int(b), stay, int(std::floor(amount + rounding))));
+            if (use.stock != stock || amount > largestNumber || amount < 1) continue;
+            tasks.push_back(TaskOf(int(b), StayOf(use, supplies.back().time), int(std::floor(amount + rounding))));
             takings.push_back(unsigned(use.taking));
         }
     if (tasks.empty()) return;
+
+    const Nodes nodes{model_};
     const auto quantity = [&](double value) { return nodes.number(int(std::ceil(value * scale - rounding))); };
     std::vector<uir_supply> later;
     for (std::size_t i = 1; i < supplies.size(); ++i)
@@ -203,6 +209,16 @@ void PlanProof::StateStock(int stock) {
             {nodes.number(ticks_.At(supplies[i].time)), quantity(supplies[i].quantity - supplies[i - 1].quantity)});
     nodes.require(uir_create_stock(model_, quantity(supplies[0].quantity), later.data(), later.size(), tasks.data(),
                                    takings.data(), tasks.size()));
+}
+
+// As late as the solver may take it.
+ProjectPlan::Stay PlanProof::StayOf(const ProjectPlan::StockUse& use, Time lastSupply) const {
+    const auto wholeUnits = [this](Time time) { return (time + plan_.unit - 1) / plan_.unit * plan_.unit; };
+    ProjectPlan::Stay stay = use;
+    if (use.taking == ProjectPlan::Taking::evenly) stay.delay += ticks_.Unit();
+    if (use.taking == ProjectPlan::Taking::atFinish)
+        stay.delay += wholeUnits(std::min(use.doubt, std::max<Time>(0, lastSupply)));
+    return stay;
 }
 
 // ---- the proof

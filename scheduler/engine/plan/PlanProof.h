@@ -54,7 +54,9 @@ private:
     void StateMoments();
     void StateGroup(const Workload::Group& group);
     void StateMisfits(std::vector<Workload::Task> tasks, int capacity);
+    static int ScaleOf(const std::vector<ProjectPlan::Supply>& supplies);
     void StateStock(int stock);
+    ProjectPlan::Stay StayOf(const ProjectPlan::StockUse& use, Time lastSupply) const;
     bool Prepare();
     void Offer(const ListSchedule::Schedule& schedule);
 };

@@ -450,30 +450,34 @@ void PlanRepair::LetHandOver(int number) {
     const PartialSchedule::Item& item = ItemAt(number);
     if (item.turns == 0 || item.first != item.last || best_.cost >= impossible) return;
     if (best_.start < between_.first || best_.start > between_.last) return;
-    place_ = best_;
-    place_.cost = 0;
-    place_.out.clear();
-    const int asked = Below(item.turns);
     const auto taskOf = [&](int nth) -> Handover::Task {
         const PartialSchedule::Turn& turn = schedule_.Turns()[item.firstTurn + nth];
         return {-1, turn.group, best_.start + turn.begin, best_.start + turn.end, impossible};
     };
+    const int asked = Below(item.turns);
+    place_ = best_;
+    place_.cost = 0;
+    place_.out.clear();
     for (int i = 0; i < item.turns; ++i)
         if (const Handover::Task task = taskOf(i); i != asked)
             ForEachRival(best_.people[i], task.begin, task.end, [this](int rival) { Remove(rival); });
     place_.people.erase(place_.people.begin() + asked);
     if (!handover_.Share(taskOf(asked), place_.people, best_.cost - place_.cost)) return;
-    for (const Handover::Task& task : handover_.Tasks()) {
+    TakeOver(asked);
+    for (const int taker : item.takers) FreeStock(schedule_.Takers()[taker], place_.start);
+    std::erase_if(place_.handed, [this](const auto& turn) { return IsOut(schedule_.Turns()[turn.first].item); });
+    if (place_.cost < best_.cost) std::swap(place_, best_);
+}
+
+// As the tasks were shared out.
+void PlanRepair::TakeOver(int asked) {
+    for (const Handover::Task& task : handover_.Tasks())
         if (task.turn < 0)
             place_.people.insert(place_.people.begin() + asked, task.person);
         else if (task.person < 0)
             Remove(schedule_.Turns()[task.turn].item);
         else if (task.person != schedule_.Turns()[task.turn].person)
             place_.handed.push_back({task.turn, task.person});
-    }
-    for (const int taker : item.takers) FreeStock(schedule_.Takers()[taker], place_.start);
-    std::erase_if(place_.handed, [this](const auto& turn) { return IsOut(schedule_.Turns()[turn.first].item); });
-    if (place_.cost < best_.cost) std::swap(place_, best_);
 }
 
 // ---- stocks

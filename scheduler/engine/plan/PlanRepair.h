@@ -113,6 +113,7 @@ private:
     void RatePeople(const PartialSchedule::Use& use, Time begin, Time end);
     bool IsChosen(int person, const PartialSchedule::Use& use) const;
     void LetHandOver(int item);
+    void TakeOver(int asked);
     void FreeStock(const PartialSchedule::Taker& taker, Time start);
     const PartialSchedule::Taker* FindTaker(const PartialSchedule::Stock& stock, int supply);
 };
