@@ -373,6 +373,28 @@ std::optional<RealTerms> Operations::wholeResult(Operation operation, const Real
     return rules.divided(applyWhole(operation, a->sum, b->sum, nullptr, defined), static_cast<Value>(scale));
 }
 
+// Of x + 1 and x + 2 the second.
+static void keepLargest(std::vector<Term>& terms) {
+    std::sort(terms.begin(), terms.end(),
+              [](Term a, Term b) { return a.side != b.side ? a.side < b.side : a.offset > b.offset; });
+    terms.erase(std::unique(terms.begin(), terms.end(), [](Term a, Term b) { return a.side == b.side; }), terms.end());
+}
+
+static Ints rangeOfLargest(const Core& core, const std::vector<Term>& terms) {
+    Ints range{-valueLimit, -valueLimit};
+    for (const Term& term : terms) {
+        range.low = std::max(range.low, core.low(term));
+        range.high = std::max(range.high, core.high(term));
+    }
+    // The larger of x + a and b - x is at least half of a + b: the distance of two times is never below 0.
+    for (std::size_t i = 1; i < terms.size(); ++i)
+        if (terms[i].side == opposite(terms[i - 1].side)) {
+            const __int128 sum = __int128{terms[i].offset} + terms[i - 1].offset;
+            range.low = std::max(range.low, limited(products::ceilOf<__int128>(sum, 2)));
+        }
+    return range;
+}
+
 Operand Operations::extreme(std::vector<Operand> operands, bool largest, const Operand* wanted) {
     if (operands.size() == 1) return std::move(operands[0]);
     const bool real =
@@ -388,22 +410,9 @@ Operand Operations::extreme(std::vector<Operand> operands, bool largest, const O
                                : rules.termOf(rules.whole(std::move(operand)));
         candidates.push_back(largest ? term : -term);
     }
-    std::sort(candidates.begin(), candidates.end(),
-              [](Term a, Term b) { return a.side != b.side ? a.side < b.side : a.offset > b.offset; });
-    candidates.erase(std::unique(candidates.begin(), candidates.end(), [](Term a, Term b) { return a.side == b.side; }),
-                     candidates.end());
+    keepLargest(candidates);
     Key key{real};
-    Value low = -valueLimit, high = -valueLimit;
-    for (const Term& term : candidates) {
-        key.insert(key.end(), {term.side, term.offset});
-        low = std::max(low, core.low(term));
-        high = std::max(high, core.high(term));
-    }
-    // The larger of x + a and b - x is at least half of a + b: the distance of two times is never below 0.
-    for (std::size_t i = 1; i < candidates.size(); ++i)
-        if (candidates[i].side == opposite(candidates[i - 1].side))
-            low = std::max(
-                low, limited(products::ceilOf<__int128>(__int128{candidates[i].offset} + candidates[i - 1].offset, 2)));
+    for (const Term& term : candidates) key.insert(key.end(), {term.side, term.offset});
     const auto answer = [&](Term result) {
         if (!largest) result = -result;
         return real ? Operand(termsOf({result, false})) : Operand(sumOf(result));
@@ -411,6 +420,7 @@ Operand Operations::extreme(std::vector<Operand> operands, bool largest, const O
     if (candidates.size() == 1) return answer(candidates[0]);
     if (const Term* known = extremes.find(key)) return answer(*known);
 
+    const auto [low, high] = rangeOfLargest(core, candidates);
     Term result;
     if (real) {
         const Reals box = largest ? Reals{cellLow(low), cellHigh(high)} : negated(Reals{cellLow(low), cellHigh(high)});

@@ -274,21 +274,26 @@ bool Unfolding::nextTurn(Frame& loop) {
     return true;
 }
 
+// Asks for what a value needs to exist, or leaves that to whoever collects it.
+void Unfolding::need(const Literals& needed, Literals* defined) {
+    if (defined == nullptr) return requireDefined(needed, noLiteral);
+    defined->insert(defined->end(), needed.begin(), needed.end());
+}
+
 Operand Unfolding::evaluate(Handle root, const TurnPointer& rootTurn, const Operand* wanted, Literals* defined) {
     if (isLeaf(root)) return leaf(root, rootTurn);
     if (const auto known = rootTurn->known.find(root); known != rootTurn->known.end()) {
-        const auto& [value, needed] = known->second;
-        if (defined == nullptr)
-            requireDefined(needed, noLiteral);
-        else
-            defined->insert(defined->end(), needed.begin(), needed.end());
-        return value;
+        need(known->second.second, defined);
+        return known->second.first;
     }
     std::vector<Frame> frames;
     int absorbing = 0;
     const auto push = [&](Handle node, const TurnPointer& turn) {
         frames.push_back(open(node, turn));
         absorbing += absorbs(node);
+    };
+    const auto collector = [&](Frame& frame) { // none: it must exist
+        return defined == nullptr && absorbing == 0 ? nullptr : &frame.defined;
     };
     push(root, rootTurn);
     for (;;) {
@@ -301,11 +306,7 @@ Operand Unfolding::evaluate(Handle root, const TurnPointer& rootTurn, const Oper
                 frame.values.push_back(leaf(node, turn));
             } else if (const auto known = turn->known.find(node); known != turn->known.end()) {
                 frame.values.push_back(known->second.first);
-                const Literals& needed = known->second.second;
-                if (absorbing == 0 && defined == nullptr)
-                    requireDefined(needed, noLiteral);
-                else
-                    frame.defined.insert(frame.defined.end(), needed.begin(), needed.end());
+                need(known->second.second, collector(frame));
             } else {
                 push(node, turn);
             }
@@ -314,18 +315,17 @@ Operand Unfolding::evaluate(Handle root, const TurnPointer& rootTurn, const Oper
         if (nextTurn(frame)) continue;
 
         const bool last = frames.size() == 1, absorbed = absorbs(frame.node);
-        const bool mustExist = defined == nullptr && absorbing == 0;
-        Operand value = finish(frame, last ? wanted : nullptr, mustExist ? nullptr : &frame.defined);
+        Operand value = finish(frame, last ? wanted : nullptr, collector(frame));
         if (absorbed) frame.defined.clear();
         absorbing -= absorbed;
         if (model[frame.node].uses > 1) frame.turn->known.try_emplace(frame.node, value, frame.defined);
-        Literals needed = std::move(frame.defined);
+        const Literals needed = std::move(frame.defined);
         frames.pop_back();
         if (last) {
-            if (defined != nullptr) defined->insert(defined->end(), needed.begin(), needed.end());
+            need(needed, defined);
             return value;
         }
-        frames.back().defined.insert(frames.back().defined.end(), needed.begin(), needed.end());
+        need(needed, &frames.back().defined);
         frames.back().values.push_back(std::move(value));
     }
 }

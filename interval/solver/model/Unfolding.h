@@ -78,6 +78,7 @@ private:
 
     // `defined` gets what must hold for the value to exist; null: it must exist.
     Operand evaluate(Handle node, const TurnPointer& turn, const Operand* wanted, Literals* defined);
+    void need(const Literals& needed, Literals* defined);
     Operand leaf(Handle node, const TurnPointer& turn);
     bool isLeaf(Handle node) const;
     bool absorbs(Handle node) const;
