@@ -422,12 +422,12 @@ void Search::askLocalSearch() {
     if (!hasGained) localBudget.fade(leastShare);
 }
 
-// The model refused that schedule. The tree soon finds others like it, if there are any: one that is better, and from
-// there on each by a share of what the bound leaves.
+// The model refused that schedule. Where it multiplies times, no cheap one may do for long, but the tree soon finds
+// others like it: one that is better, and from there on each by a share of what the bound leaves.
 void Search::lookNear(const Values& schedule) {
     constexpr long mostConflicts = 100, mostWork = 2'000'000;
     constexpr Value share = 4;
-    if (!treeReady() && !prepareTree()) return;
+    if ((!treeReady() && !prepareTree()) || !branching.multiplies()) return;
     std::vector<Value> values = bestLow;
     for (Variable x = static_cast<Variable>(values.size()); x < core.variableCount(); ++x)
         values.push_back(core.low(x));
