@@ -301,6 +301,8 @@ void CDPKTest2DView::mouseMoveEvent(QMouseEvent* event) {
         if (!(event->modifiers() & Qt::ShiftModifier)) ShowHit(pixel);
         const unsigned before = context_->GetDetectionRevision();
         context_->MoveTo(pixel);
+        const bool joins = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
+        if (joins && !context_->IsDragMode()) context_->LookBeneath(pixel); // as the click will
         if (context_->GetDetectionRevision() != before) update();
     }
 }

@@ -197,9 +197,18 @@ void ISession2D_InteractiveContext::MoveTo(const gp_XY& pixel) {
     Detect(found ? std::vector{found} : std::vector<CDPKTestAISShape*>());
 }
 
+// Who collects shapes for a constraint means the shape on which a dimension's arrow ends.
 void ISession2D_InteractiveContext::LookBeneath(const gp_XY& pixel) {
-    if (detected_.size() != 1 || !detected_.front()->isSelected_) return;
-    if (CDPKTestAISShape* found = Find(pixel, Among::NotSelected)) Detect({found});
+    if (detected_.size() != 1) return;
+    const CDPKTestGraphic2dDimensionBox& box = detected_.front()->GetBox();
+    const auto isSymbol = [](const CDPKTestAISShape* object) { return object->GetBox().isSymbol; };
+    const bool isArrow = box.isSymbol && box.text && PickAt(box, mapping, pixel).part != PickedPart::Mark;
+    CDPKTestAISShape* found = nullptr;
+    if (detected_.front()->isSelected_)
+        found = Find(pixel, Among::NotSelected);
+    else if (isArrow && !selected_.empty() && std::ranges::none_of(selected_, isSymbol))
+        found = Find(pixel, Among::Shapes);
+    if (found) Detect({found});
 }
 
 void ISession2D_InteractiveContext::SelectArea(const gp_XY& from, const gp_XY& to) {

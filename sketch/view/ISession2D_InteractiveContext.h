@@ -36,7 +36,7 @@ public:
     virtual void SelectArea(const gp_XY& from, const gp_XY& to);
     // The detected objects become the selection, or join it.
     virtual void Select(bool join);
-    // Where what was detected is selected already, detects the next thing below it.
+    // For what joins the selection: where what was detected is selected already, detects the next thing below it.
     void LookBeneath(const gp_XY& pixel);
     void ForgetDetected() { Detect({}); }
     const std::vector<CDPKTestAISShape*>& GetDetected() const { return detected_; }

@@ -105,6 +105,14 @@ TEST_F(Mouse, AShapeIsDraggedAlsoBelowTheArrowOfItsDimension) {
               0.1);
 }
 
+TEST_F(Mouse, WhoCollectsShapesGetsThemBelowTheArrowsOfDimensions) {
+    const TDF_Label circle = Add(MakeCircleEdge({0, 0}, 5, 0, 2 * pi, Sketch().GetSketchFace()), false);
+    Constrain(TDataXtd_RADIUS, {circle}, 5);
+    Click(5, 10);
+    Click(5, 0, Qt::ShiftModifier);
+    EXPECT_EQ(Sketch().GetSelection(), (std::vector{b, circle}));
+}
+
 TEST_F(Mouse, WhatIsInSightStaysSoWhileTheWindowChanges) {
     Do(FitAll);
     const ViewMapping& view = View().GetMapping();
