@@ -65,6 +65,7 @@ public:
 
     const std::vector<std::unique_ptr<QXEResourceUsage>>& GetResourceUsages() const { return resourceUsages_; }
     const std::vector<QXEPoolUsage*>& GetPoolUsages() const { return poolUsages_; }
+    bool NeedsNobody() const { return resourceUsages_.empty() && poolUsages_.empty() && discreteUsages_.empty(); }
     bool Uses(const QXEResource* resource) const;       // directly
     bool SharesVolume(const QXEPoolUsage* usage) const; // with another usage
 

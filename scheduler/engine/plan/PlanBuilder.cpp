@@ -175,7 +175,7 @@ void PlanBuilder::JoinParents() {
 // its start, its finish waits for nothing else, and its own times ask for no more.
 bool PlanBuilder::MayBeShortest(const Job& parent) const {
     const QXEJob& job = *parent.job;
-    if (!job.IsComplex() || (job.GetResourceUsages().empty() && job.GetPoolUsages().empty())) return false;
+    if (!job.IsComplex() || job.NeedsNobody()) return false;
     if (isAwaited_[parent.node] || waits_[parent.node + 1]) return false;
     if (!distances_.IsAlone(parent.node) || !distances_.IsAlone(parent.node + 1)) return false;
     const int latest = RangeOf(job.GetStart()).high, earliest = RangeOf(job.GetFinish()).low;

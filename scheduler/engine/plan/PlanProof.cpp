@@ -168,11 +168,8 @@ void PlanProof::StateMisfits(std::vector<Workload::Task> needs, int capacity) {
         Nodes{model_}.require(uir_create_no_overlap(model_, tasks.data(), tasks.size()));
 }
 
-// The solver counts stocks in whole numbers: here in millionths, or coarser where the quantities are large. Supplies
-// are rounded up, and what is taken down. What is taken at the finish of a job that may last longer is taken as late as
-// can be.
-// What quantities are multiplied by, as the solver counts in whole numbers; 0: they are too large, or some is taken
-// away.
+// The solver counts stocks in whole numbers: here in millionths, or coarser where the quantities are large. 0: they are
+// too large, or a supply takes some away.
 int PlanProof::ScaleOf(const std::vector<ProjectPlan::Supply>& supplies) {
     double largest = 0;
     for (const ProjectPlan::Supply& supply : supplies) {
@@ -184,6 +181,7 @@ int PlanProof::ScaleOf(const std::vector<ProjectPlan::Supply>& supplies) {
     return scale;
 }
 
+// Supplies are rounded up, and what is taken down.
 void PlanProof::StateStock(int stock) {
     const std::vector<ProjectPlan::Supply>& supplies = plan_.stocks[stock];
     const int scale = ScaleOf(supplies);
@@ -211,7 +209,7 @@ void PlanProof::StateStock(int stock) {
                                    takings.data(), tasks.size()));
 }
 
-// As late as the solver may take it.
+// What is taken at the finish of a job that may last longer is taken as late as can be.
 ProjectPlan::Stay PlanProof::StayOf(const ProjectPlan::StockUse& use, Time lastSupply) const {
     const auto wholeUnits = [this](Time time) { return (time + plan_.unit - 1) / plan_.unit * plan_.unit; };
     ProjectPlan::Stay stay = use;
