@@ -15,9 +15,10 @@ LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached,
 }
 
 bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
+    Found cheapest{plan.costOf(best + reached), {}, {}};
+    if (solo && solo->cost < cheapest.cost) solo.reset(); // the model refused that: it knows more than the plan
     if (lowest >= best || (!solo && !hasPrices(plan))) return false;
     if (!solo && !prices) prices.emplace(plan);
-    Found cheapest{plan.costOf(best + reached), {}, {}};
     if (solo) {
         goThrough(core, cheapest, work);
     } else if (areTuned) {
@@ -37,7 +38,7 @@ void LongPlanSearch::goThrough(Core& core, Found& best, long& work) {
     const bool isOver = solo->run(core, best.cost, work);
     left -= before - work;
     lowest = plan.objectiveOf(solo->leastCost()) - reached;
-    if (solo->cost < best.cost && isNew(solo->starts)) best = {solo->cost, solo->starts, solo->ways};
+    if (solo->cost < best.cost) best = {solo->cost, solo->starts, solo->ways};
     if (isOver || left <= 0) solo.reset();
 }
 

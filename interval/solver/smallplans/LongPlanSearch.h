@@ -29,7 +29,7 @@ private:
     const Value reached;
     const Literals within;
     std::optional<SoloSchedules> solo; // while it goes through them
-    long left = 50'000'000;            // work for that
+    long left = 100'000'000;           // work for that
     std::optional<LongPlanPrices> prices;
     bool areTuned = false;        // for the whole plan
     PriceBound* inTree = nullptr; // the core's
