@@ -168,7 +168,9 @@ protected:
         const int solutions = solutions_->read();
         name_->store();
         heuristics_->forEach([this](const ObjectEntry& entry, int index, bool wasChecked) {
-            if (entry.checked != wasChecked) edited_.getHeuristics().getValues().getAt(index)->setState(entry.checked);
+            const IQXEnumValue& heuristic = *edited_.getHeuristics().getValues().getAt(index);
+            if (entry.checked != wasChecked)
+                edited_.setHeuristic(TQXHeuristicType(heuristic.getIndex()), entry.checked);
         });
         if (solutions != edited_.getMaxSolutions()) edited_.setMaxSolutions(solutions);
         if (accuracy_->value() != shownAccuracy_) edited_.setAccuracyDigits(accuracy_->value());

@@ -34,15 +34,17 @@ bool isSame(const TIValue& a, const TIValue& b) {
     const bool isReal = a.getType() == TIValue::ttReal || a.getType() == TIValue::ttIReal;
     return a == b && (!isReal || (a.asIReal().lo == b.asIReal().lo && a.asIReal().hi == b.asIReal().hi));
 }
-bool isSame(const IQXSlot& a, const IQXSlot& b) { return isSame(a.getValue(), b.getValue()); }
-bool isSame(const IQXArg& a, const IQXArg& b) {
-    return a.getObject() == b.getObject() && isSame(a.getValue(), b.getValue());
-}
 
-// The slots or arguments of an object and of its copy: who only looks changes nothing.
-template <class Container>
-bool areSame(const Container& own, const Container& edited) {
-    return std::ranges::equal(own, edited, [](const auto& a, const auto& b) { return isSame(a, b); });
+bool isSame(const IQXStatement& own, const IQXStatement& edited) {
+    return std::ranges::equal(own.getArgs(), edited.getArgs(), [](const IQXArg& a, const IQXArg& b) {
+        return a.getObject() == b.getObject() && isSame(a.getValue(), b.getValue());
+    });
+}
+template <class T> // with slots
+bool isSame(const T& own, const T& edited) {
+    return own.getName() == edited.getName() &&
+           std::ranges::equal(own.getSlots(), edited.getSlots(),
+                              [](const auto& a, const auto& b) { return isSame(a.getValue(), b.getValue()); });
 }
 
 // Shows a copy, which the object takes over on OK. Read-only dialogs need none.
@@ -56,6 +58,12 @@ bool editCopy(T& object, bool readOnly, Edit edit) {
     return true;
 }
 
+// With a dialog that shows the name and the values alone: who only looks changes nothing.
+template <class T, class Edit>
+bool editValues(T& object, bool readOnly, Edit edit) {
+    return editCopy(object, readOnly, [&](T& edited) { return edit(edited) && !isSame(object, edited); });
+}
+
 bool editStatementArgs(QXUISession& session, IQXStatement& statement, bool copy, bool readOnly) {
     readOnly = readOnly || session.isSearching();
     const auto edit = [&](IQXStatement& edited) {
@@ -66,10 +74,7 @@ bool editStatementArgs(QXUISession& session, IQXStatement& statement, bool copy,
         session.openConstraintText(statement, readOnly);
         return true;
     }
-    if (copy)
-        return editCopy(statement, readOnly, [&](IQXStatement& edited) {
-            return edit(edited) && !areSame(statement.getArgs(), edited.getArgs());
-        });
+    if (copy) return editValues(statement, readOnly, edit);
     const TQXAutoUpdate update(statement);
     return edit(statement);
 }
@@ -275,10 +280,8 @@ void addDiscreteUsage(QXUISession& session, IQXJob* job, IQXDiscrete* discrete) 
 template <class T>
 static void editStruct(QXUISession& session, T& object, IQXSolution* solution, int focusSlot) {
     const bool readOnly = session.isSearching() || solution;
-    editCopy(object, readOnly, [&](T& edited) {
-        return runStructProperties(edited, session, solution, focusSlot, readOnly) &&
-               (object.getName() != edited.getName() || !areSame(object.getSlots(), edited.getSlots()));
-    });
+    editValues(object, readOnly,
+               [&](T& edited) { return runStructProperties(edited, session, solution, focusSlot, readOnly); });
 }
 
 void editProperties(QXUISession& session, IQXObject* object, IQXSolution* solution, bool fromResourceSide,
@@ -297,7 +300,7 @@ void editProperties(QXUISession& session, IQXObject* object, IQXSolution* soluti
     if (auto* discrete = dynamic_cast<IQXDiscrete*>(object)) return editStruct(session, *discrete, solution, focusSlot);
     if (auto* item = dynamic_cast<IQXClass*>(object)) {
         const bool fixed = readOnly || item->isPredefined();
-        editCopy(*item, fixed, [&](IQXClass& edited) { return runClassProperties(edited, session, fixed); });
+        editValues(*item, fixed, [&](IQXClass& edited) { return runClassProperties(edited, session, fixed); });
     } else if (auto* pool = dynamic_cast<IQXResourcePool*>(object)) {
         bracketed([&] { runPoolProperties(*pool, project, readOnly); });
     } else if (auto* usage = dynamic_cast<IQXResourceUsage*>(object)) {
@@ -324,8 +327,8 @@ void editProperties(QXUISession& session, IQXObject* object, IQXSolution* soluti
         });
     } else if (auto* statement = dynamic_cast<IQXStatement*>(object)) {
         if (object->getObjectType() == otGoal)
-            editCopy(*statement, readOnly,
-                     [&](IQXStatement& edited) { return runStatementArgs(edited, session, true, readOnly); });
+            editValues(*statement, readOnly,
+                       [&](IQXStatement& edited) { return runStatementArgs(edited, session, true, readOnly); });
         else
             editStatement(session, *statement, readOnly);
     } else if (auto* profile = dynamic_cast<IQXProfile*>(object)) {

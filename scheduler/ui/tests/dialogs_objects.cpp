@@ -322,10 +322,14 @@ TEST_F(Dialogs, CommandsUndoWhatIsCancelled) {
     cancelled([&] { editing::editIntake(*session, *steel); }, "");
     EXPECT_EQ(dump(), before);
 
+    IQXProfile& profile = project->createProfile();
     session->SetModified(false);
-    for (IQXObject* object : {static_cast<IQXObject*>(saw), static_cast<IQXObject*>(&order)})
+    for (IQXObject* object : std::initializer_list<IQXObject*>{saw, &order, machine, &profile})
         cancelled([&] { editing::editProperties(*session, object); }, "\r");
     EXPECT_FALSE(session->IsModified()) << "who only looks isn't asked to save";
+    cancelled([&] { editing::editProperties(*session, &profile); }, "\t \r");
+    EXPECT_TRUE(session->IsModified()) << "who chooses a heuristic is";
+    project->destroyProfile(profile);
     cancelled([&] { editing::editProperties(*session, saw); }, "Cut\t\t\t8\t7\r"); // refused
     EXPECT_EQ(dump(), before);
     cancelled([&] { editing::editProperties(*session, saw); }, "Cut\t2\t4\r");
