@@ -178,7 +178,10 @@ void DateField::followTyping() {
     if (DateForm::isOfDate(part)) moveTimeAlong();
     const int digits = part == Part::Year ? 4 : 2;
     const bool isFull = text()[typed->start].isDigit() && typed->end - typed->start == digits;
-    if (isFull) mark(int(typed - pieces.begin()) + 1);
+    if (!isFull) return;
+    const std::optional<QDateTime> moment = form_.shows(Part::Weekday) ? parse(text()) : std::nullopt;
+    if (moment) lineEdit()->setText(form_.write(*moment)); // its weekday is another one
+    mark(int(typed - pieces.begin()) + 1);
 }
 
 // Who had the whole of a day means the whole of the other, too, which may be longer.

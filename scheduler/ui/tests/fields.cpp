@@ -297,6 +297,10 @@ TEST_F(Fields, ReplaceThePartOfADateThatWasClicked) {
     QTest::keyClick(&named, Qt::Key_Home);
     QTest::keyClicks(&named, "5.6.2026");
     EXPECT_EQ(named.read(), plainDate({2026, 6, 5}));
+    DateField other(plainDate({2024, 3, 4}), "dddd, d MMMM yyyy");
+    QTest::keyClick(&other, Qt::Key_Home);
+    QTest::keyClicks(&other, "12");
+    EXPECT_EQ(other.text(), "Tuesday, 12 March 2024");
 
     QTest::keyClick(&field, Qt::Key_Home);
     QTest::keyClick(&field, Qt::Key_Up);
