@@ -174,12 +174,12 @@ void QXUIApp::addProjectCommands() {
         [](QXUISession& project) { editing::editProperties(project, &project.getProject()->getMainJob()); }, always);
 }
 
-// Who chooses a project there gets the project.
+// Who chooses a project or a calendar there gets it all the same.
 void QXUIApp::openDocument(desktop::DocumentTemplate& kind) {
     const QString path =
         desktop::AskOpenFile({QStringLiteral("Open"), kind.GetTexts().FileFilter(), kind.GetTexts().extension, {}});
     if (path.isEmpty()) return;
-    if (isProjectFile(path))
+    if (isProjectFile(path) || calendarTemplate_->MatchesPath(path))
         OpenDocumentFile(path);
     else
         kind.OpenDocumentFile(path);
