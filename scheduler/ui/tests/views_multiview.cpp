@@ -889,10 +889,10 @@ TEST_F(Multiview, WindowsOpenedTogetherShowAPlanInTheSameUnits) {
 
 // However the pages are cut, each job's time stands on paper once.
 TEST_F(Multiview, TheWholePlanIsPrinted) {
-    constexpr int count = 90, length = 3;
+    constexpr int count = 90, length = 3, late = 10; // jobs that have been moved beyond the plan's end
     for (int i = 0; i < count; ++i)
         addTimed(("Step" + std::to_string(i)).c_str(), iint(i * length), iint((i + 1) * length), iint(length));
-    project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(count * length)));
+    project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint((count - late) * length)));
     frame->selectRow(JobsRow, 2);
     frame->setTimePosition(7);
     settle();
@@ -923,7 +923,7 @@ TEST_F(Multiview, TheWholePlanIsPrinted) {
         scale = double(ruler) / frame->getScale().getRulerHeight();
     }
     const double cell = frame->getAxis().cellWidth * scale, height = (frame->getRowHeight() - 5) * scale;
-    const double expected = 2 * count * length * cell * height; // the jobs, and the project above them
+    const double expected = (2 * count - late) * length * cell * height; // the jobs, and the project above them
     EXPECT_NEAR(bars / expected, 1, 0.04);
     EXPECT_TRUE(frame->grab().toImage() == before) << "the window stays as it is";
 }

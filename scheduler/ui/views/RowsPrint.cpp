@@ -34,18 +34,25 @@ RowsPrint::~RowsPrint() {
     frame_.setAxis(axisBefore_);
 }
 
-// A plan without an end, or with one too far away to be seen, is shown from where the window is.
+// A plan without an end, or with one too far away to be seen, is shown from where the window is. Jobs may be moved
+// beyond its ends.
 void RowsPrint::findCells() {
     constexpr int mostCells = 100'000;
     const TimeAxis& axis = frame_.getAxis();
-    const std::optional<int> end = frame_.findPlanEnd();
+    const QXUISession& session = *frame_.getSession();
+    IQXProject& project = *session.getProject();
+    const auto timesOf = [&](const IQXJob& job) { return JobTimes::of(job, frame_.getSolution(), session.getTime()); };
+    std::optional<int> end = frame_.findPlanEnd();
+    int start = timesOf(project.getMainJob()).start.lower.value_or(0);
+    for (const IQXJob& job : project.getJobs()) {
+        const JobTimes times = timesOf(job);
+        start = std::min(start, times.start.upper.value_or(start));
+        if (end) end = std::max(*end, times.finish.lower.value_or(*end));
+    }
     if (!end || *end / axis.unitsPerCell > mostCells) {
         begin_ = axis.position;
         return;
     }
-    const QXUISession& session = *frame_.getSession();
-    const IQXJob& plan = session.getProject()->getMainJob();
-    const int start = JobTimes::of(plan, frame_.getSolution(), session.getTime()).start.lower.value_or(0);
     const std::int64_t firstCell = std::min(start, *end) / axis.unitsPerCell;
     begin_ = firstCell * axis.unitsPerCell;
     cells_ = *end / axis.unitsPerCell + 1 - firstCell;
