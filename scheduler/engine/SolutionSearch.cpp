@@ -83,11 +83,11 @@ void SolutionSearch::OpenGoals(std::size_t first) const {
     }
 }
 
-// A part of the model's values. False: stopped on the way.
+// A part of the model's values. Ranges have their own model by then (Decide). False: stopped on the way.
 bool SolutionSearch::PrepareList(const Snapshot& model, const Snapshot& part) {
     values_.Use(model);
     OpenGoals(0);
-    uir_unfold(task_.model, task_.environment);
+    if (!GivesRanges()) uir_unfold(task_.model, task_.environment);
     if (!Settle()) return false;
     values_.Use(part);
     OpenGoals(objective_);
@@ -431,6 +431,7 @@ bool SolutionSearch::Decide() {
     listed_ = root_;
     asked_ = decisions_.Variables();
     values_.Use(root_);
+    OpenGoals(0);
     if (!Settle()) return false;
     for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
         for (const unsigned variable : *variables) values_.Copy(variable, undecided_);
