@@ -137,34 +137,45 @@ std::vector<SmallPlan::Window> CheapSchedules::cheapWindows() const {
 
 bool CheapSchedules::run(long& work) {
     for (;;) {
-        for (; position < layers[placed].states.size(); ++position) {
+        Layer& layer = layers[placed];
+        while (layer.states.size() < until && !layer.open.empty()) {
             if (work <= 0) return false;
-            if (layers[placed].states[position].atLeast <= limit) expand(static_cast<int>(position), work);
+            choose(work);
+        }
+        if (layer.states.size() == mostStates) dropOthers();
+        for (; position < layer.states.size(); ++position) {
+            if (work <= 0) return false;
+            if (layer.states[position].atLeast <= limit) expand(static_cast<int>(position), work);
         }
         if (++placed == plan.size()) return true;
-        choose(work);
+        beginLayer();
     }
 }
 
-// From where to go on in this layer.
-void CheapSchedules::choose(long& work) {
-    constexpr std::size_t most = 30'000;
+void CheapSchedules::beginLayer() {
     auto& [open, states, known] = layers[placed];
     std::erase_if(open, [this](const Step& step) { return step.atLeast > limit; });
     position = states.size();
-    const std::size_t until = std::min(position + std::min(width, open.size()), most);
+    until = std::min(position + std::min(width, open.size()), mostStates);
     states.reserve(until);
-    while (states.size() < until && !open.empty()) {
-        const auto end = open.begin() + static_cast<std::ptrdiff_t>(std::min(until - states.size(), open.size()));
-        std::nth_element(open.begin(), end - 1, open.end());
-        std::sort(open.begin(), end); // who covers another state costs no more: so it comes first
-        for (auto step = open.begin(); step != end; ++step) keep(*after(*step, layers[placed - 1].states[step->from]));
-        work -= stepsPerState * (end - open.begin());
-        open.erase(open.begin(), end);
-    }
-    if (states.size() < most) return;
-    for (const Step& step : open) dropped = std::min(dropped, ceilOf(step.atLeast, fractions));
-    open.clear();
+}
+
+// From where to go on in this layer: some of the best at a time.
+void CheapSchedules::choose(long& work) {
+    constexpr std::size_t atOnce = 2000;
+    auto& [open, states, known] = layers[placed];
+    const std::size_t count = std::min({until - states.size(), open.size(), atOnce});
+    const auto end = open.begin() + static_cast<std::ptrdiff_t>(count);
+    std::nth_element(open.begin(), end - 1, open.end());
+    std::sort(open.begin(), end); // who covers another state costs no more: so it comes first
+    for (auto step = open.begin(); step != end; ++step) keep(*after(*step, layers[placed - 1].states[step->from]));
+    work -= stepsPerState * static_cast<long>(count);
+    open.erase(open.begin(), end);
+}
+
+void CheapSchedules::dropOthers() {
+    for (const Step& step : layers[placed].open) dropped = std::min(dropped, ceilOf(step.atLeast, fractions));
+    layers[placed].open.clear();
 }
 
 // Unless it is covered.

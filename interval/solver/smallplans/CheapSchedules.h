@@ -36,7 +36,8 @@ public:
     void end() { layers.clear(); } // no further round: this gives back the memory
 
 private:
-    using Set = std::uint32_t; // of tasks, a bit each
+    using Set = std::uint32_t;                        // of tasks, a bit each
+    static constexpr std::size_t mostStates = 30'000; // with as many tasks placed
     static constexpr std::size_t mostTimes = 2 * SmallPlan::mostTasks + SmallPlan::mostEnds;
     struct Window {
         std::int16_t first, last;
@@ -108,6 +109,7 @@ private:
     std::size_t width = 0;                  // of the present round
     int placed = 0;                         // tasks, in the present layer
     std::size_t position = 0;               // the next state there from which the round goes on
+    std::size_t until = 0;                  // so many states there are to be, at most
     View here, there;                       // of the present state, and of one with a task more
     std::vector<std::optional<Rest>> rests; // of the present state, by time; only those that were asked for
     std::vector<int> asked;                 // these times
@@ -116,7 +118,9 @@ private:
     void readGroups();
     std::optional<State> first() const;
     std::vector<SmallPlan::Window> cheapWindows() const;
+    void beginLayer();
     void choose(long& work);
+    void dropOthers();
     void keep(const State& state);
     void priceAnew();
     void expand(int place, long& work);
