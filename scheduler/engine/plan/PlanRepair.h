@@ -9,6 +9,9 @@
 // make room for it. Whoever was hard to place costs more each time, and all costs waver, and so the search leaves its
 // circles. This is known as guided ejection search.
 //
+// Where something has hardly any choice of times, like an appointment, people hand over to each other what keeps them
+// from it.
+//
 // Whoever has to begin first is put back first, also of those who made room. So nobody who has time fills the gaps that
 // others can't do without.
 class PlanRepair {

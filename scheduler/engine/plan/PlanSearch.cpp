@@ -340,8 +340,7 @@ bool PlanSearch::CanStagger() const {
     return areProjects && HasSchedule() && plan_.losses.empty() && population_.size() < size_;
 }
 
-// Separate projects begin one after the other. So those who come last in each have something to do soon, and needn't do
-// it all in the end.
+// Separate projects begin one after the other.
 void PlanSearch::Stagger() {
     std::vector<double> begins;
     const double last = double(best_.length) * Below(1001) / 1000;

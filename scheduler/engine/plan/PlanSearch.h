@@ -9,6 +9,9 @@
 // means less late, then less lost for the plan's goal, then shorter, then with less work behind the length that is
 // aimed at.
 //
+// Separate projects, as the houses of a building firm, are also tried one after the other: if all begin at once, those
+// who come last in each have nothing to do at first.
+//
 // In a large plan, mostly few people keep the end from coming sooner. Often they have not an hour to lose, and each has
 // to be busy from the first to the last: so most changes concern what they do, fill a gap, or let two change places.
 // Others follow one way back from the end, and hurry something on it.
