@@ -11,6 +11,7 @@ namespace interval {
 class LongPlanPrices {
 public:
     static constexpr Value tooHigh = Value{1} << 40; // cost of a schedule
+
     explicit LongPlanPrices(const SmallPlan& plan);
 
     // Moves the prices once, to raise the bound towards this cost. False: they hardly get any better.

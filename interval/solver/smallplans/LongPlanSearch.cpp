@@ -5,7 +5,9 @@
 
 namespace interval {
 
-static bool hasPrices(const SmallPlan& plan) { return plan.highestCost() < LongPlanPrices::tooHigh && !plan.isAnywhere; }
+static bool hasPrices(const SmallPlan& plan) {
+    return plan.highestCost() < LongPlanPrices::tooHigh && !plan.isAnywhere;
+}
 
 bool LongPlanSearch::suits(const SmallPlan& plan) { return SoloWork::suits(plan) || hasPrices(plan); }
 
@@ -17,16 +19,11 @@ LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached,
 bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
     Found cheapest{plan.costOf(best + reached), {}, {}};
     if (solo && solo->cost < cheapest.cost) solo.reset(); // the model refused that: it knows more than the plan
-    if (lowest >= best || (!solo && !hasPrices(plan))) return false;
-    if (!solo && !prices) prices.emplace(plan);
-    if (solo) {
+    if (lowest >= best) return false;
+    if (solo)
         goThrough(core, cheapest, work);
-    } else if (areTuned) {
-        tuneForTree(core, cheapest, work);
-    } else {
-        areTuned = tune(core, cheapest, work);
-        tellTree(core);
-    }
+    else if (hasPrices(plan))
+        usePrices(core, cheapest, work);
     if (cheapest.starts.empty()) return false;
     found = plan.valuesOf(cheapest.starts, cheapest.ways);
     offered.push_back(std::move(cheapest.starts));
@@ -40,6 +37,13 @@ void LongPlanSearch::goThrough(Core& core, Found& best, long& work) {
     lowest = plan.objectiveOf(solo->leastCost()) - reached;
     if (solo->cost < best.cost) best = {solo->cost, solo->starts, solo->ways};
     if (isOver || left <= 0) solo.reset();
+}
+
+void LongPlanSearch::usePrices(Core& core, Found& best, long& work) {
+    if (areTuned) return tuneForTree(core, best, work);
+    if (!prices) prices.emplace(plan);
+    areTuned = tune(core, best, work);
+    tellTree(core);
 }
 
 bool LongPlanSearch::isNew(const std::vector<int>& starts) const {

@@ -14,7 +14,7 @@ namespace interval {
 
 class LongPlanSearch final : public LocalSearch {
 public:
-    static bool suits(const SmallPlan& plan); // or it costs too much to reckon with
+    static bool suits(const SmallPlan& plan); // a long one; or it costs too much to reckon with
     // The plan adds up the objective and `reached`, while all of `within` holds.
     LongPlanSearch(SmallPlan plan, Variable objective, Value reached, Literals within);
 
@@ -41,8 +41,9 @@ private:
         Value cost; // all that counts is cheaper
         std::vector<int> starts, ways;
     };
-    bool isNew(const std::vector<int>& starts) const;
     void goThrough(Core& core, Found& best, long& work);
+    void usePrices(Core& core, Found& best, long& work);
+    bool isNew(const std::vector<int>& starts) const;
     bool tune(Core& core, Found& best, long& work);
     void tuneForTree(Core& core, Found& best, long& work);
     void tellTree(Core& core);

@@ -66,6 +66,8 @@ constexpr Kind kinds[] = {
     {"lengths", lengths},
     {"uneven", uneven},
     {"uneven-open", uneven | open},
+    {"uneven-goals", uneven | secondGoal},
+    {"uneven-lengths", uneven | lengths},
     {"products", products, open},
     {"modes", modes},
     {"latest", latest},
