@@ -56,14 +56,19 @@ uir_table* SolutionSearch::CopyOfBest() {
     return uir_clone_val_tbl(task_.model);
 }
 
-// The model's current values become the solution. Reals are known up to the accuracy: if the model lets them, they get
-// few decimals, as a stock needs 40 and not 39.99998.
+// The model's current values become the solution.
 void SolutionSearch::Use(const Snapshot& solution) const {
     values_.Use(solution);
+    Shorten(task_.reals, solution);
+}
+
+// Reals are known up to the accuracy: if the model lets them, they get few decimals, as a stock needs 40 and not
+// 39.99998. Else the current values stay as they are in the snapshot.
+void SolutionSearch::Shorten(const std::vector<unsigned>& reals, const Snapshot& current) const {
     const auto shorten = [this](unsigned real) { return values_.FixShortest(real); };
-    if (std::count_if(task_.reals.begin(), task_.reals.end(), shorten) == 0) return;
+    if (std::count_if(reals.begin(), reals.end(), shorten) == 0) return;
     task_.holdStops(lastMoment);
-    if (!values_.FitRuns() || !values_.Narrow()) values_.Use(solution);
+    if (!values_.FitRuns() || !values_.Narrow()) values_.Use(current);
     task_.holdStops({});
 }
 
@@ -451,16 +456,16 @@ SolutionState SolutionSearch::Show() {
         return ssFound;
     }
     values_.Use(root_);
-    for (const unsigned objective : task_.objectives) {
-        if (!IsReal(objective)) continue;
-        values_.Copy(objective, toShow_);
-        values_.FixShortest(objective);
-    }
+    std::vector<unsigned> reals;
+    for (const unsigned objective : task_.objectives)
+        if (IsReal(objective)) reals.push_back(objective);
+    for (const unsigned real : reals) values_.Copy(real, toShow_);
     if (undecided_)
         decisions_.Keep(toShow_);
     else
         for (const unsigned variable : asked_) values_.Copy(variable, toShow_);
     if (!Settle()) return ssAborted;
+    if (!reals.empty()) Shorten(reals, values_.Take());
     toShow_.reset();
     return ssFound;
 }

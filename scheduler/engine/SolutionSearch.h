@@ -68,6 +68,7 @@ private:
     bool GivesRanges() const { return task_.orders != nullptr; }
 
     void Use(const Snapshot& solution) const;
+    void Shorten(const std::vector<unsigned>& reals, const Snapshot& current) const;
 
     // The solver's runs.
     void Prepare(const Snapshot& root, unsigned objective, bool proves);

@@ -137,6 +137,34 @@ TEST(PlandefModels, TheBestPriceIsFoundAlsoForProducts) {
     EXPECT_EQ(p.solutions({&x, &y, &z}), (Values{{2, 2, 2}}));
 }
 
+// No number with few digits is 11 / 30: to tell one must not open again what the other goal decided.
+TEST(PlandefModels, NarrowedSolutionsKeepToAllRealGoals) {
+    NamedProject p(6);
+    IQXEJob& a = p.job("A", 1);
+    IQXEJob& b = p.job("B", 0);
+    IQXEJobPool& together = IQXEJobPool::create(&p.s);
+    for (const char* name : {"C", "D"}) together.QXIAddJob(p.job(name, 3));
+    IQXEConstraintUnsimultJobs::create(&together, &p.s);
+    IQXERealVariable &x = IQXERealVariable::create("x", &p.s), &y = IQXERealVariable::create("y", &p.s);
+    p.names["x"] = &x;
+    p.names["y"] = &y;
+    IQXEMinimize::create(&x, &p.s);
+    IQXEMaximize::create(&y, &p.s);
+    p.s.SetSolutionOption(IQXEScheduler::soNarrowed);
+    p.s.PreGenerate();
+    const char* text = "C.Start >= A.Finish; x = (0.4 * A.Finish + 0.1 * A.Start + 0.6 * D.Finish) / 6.0;"
+                       "y = 0.9 * A.Finish + 0.9 * B.Finish;";
+    ASSERT_EQ(p.read(text).code, 0);
+    ASSERT_TRUE(p.calculate());
+    ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
+    p.s.GetCurrentSolution();
+    for (const auto& [job, start] : {std::pair(&a, 0), std::pair(&b, 6)}) {
+        int low = 0, high = 0;
+        job->GetStartValue(low, high);
+        EXPECT_EQ(std::pair(low, high), std::pair(start, start));
+    }
+}
+
 // Known before any search: goals add up many of these.
 TEST(PlandefModels, NoDistanceIsNegative) {
     NamedProject p;
