@@ -157,8 +157,28 @@ static bool IsAsLarge(const TopoDS_Shape& old, const TopoDS_Shape& shape, const 
     return (size(shape) - size(old)).Magnitude() <= samePlace;
 }
 
+SketchSolver::Shapes SketchSolver::CollectShapes() const {
+    Shapes shapes;
+    for (const auto& [handle, labels] : labels_)
+        if (const TopoDS_Shape* shape = adapter_->FindShape(handle)) shapes.emplace_back(handle, *shape);
+    return shapes;
+}
+
+// Of all points and centres.
+double SketchSolver::FindLongestWay(const Shapes& old) const {
+    double longest = 0;
+    for (const auto& [handle, shape] : old) {
+        const TopoDS_Shape& now = *adapter_->FindShape(handle);
+        if (now.IsSame(shape)) continue;
+        const std::optional<gp_Pnt2d> from = FindCentre(shape, face_), to = FindCentre(now, face_);
+        if (from && to) longest = std::max(longest, from->Distance(*to));
+    }
+    return longest;
+}
+
 SketchSolver::Brought SketchSolver::Bring(const Place& wanted, const Places& kept) {
     constexpr double noticeable = 0.01; // of the distance: for less, nothing else need move
+    constexpr double mostAlong = 4;     // times its way: others that go farther would seem to jump
     const auto placeOf = [this](const TDF_Label& label) { return *FindCentre(*FindShape(label), face_); };
     const auto isThere = [&](const Place& each) {
         return !FindShape(each.first) || placeOf(each.first).Distance(each.second) <= samePlace;
@@ -166,6 +186,7 @@ SketchSolver::Brought SketchSolver::Bring(const Place& wanted, const Places& kep
     if (isThere(wanted)) return Brought::WasThere;
 
     const auto& [label, place] = wanted;
+    const Shapes oldShapes = CollectShapes();
     const TopoDS_Shape old = *FindShape(label);
     const gp_Pnt2d before = placeOf(label);
     adapter_->MoveObjects(0, nullptr, 0, 0); // lets go of what was dragged before
@@ -173,9 +194,9 @@ SketchSolver::Brought SketchSolver::Bring(const Place& wanted, const Places& kep
     if (IsAsLarge(old, *FindShape(label), face_)) {
         if (isThere(wanted)) return Brought::There;
         const gp_Pnt2d reached = placeOf(label);
-        const double distance = before.Distance(place);
-        if (reached.Distance(place) < distance && reached.Distance(before) > noticeable * distance &&
-            std::ranges::all_of(kept, isThere))
+        const double distance = before.Distance(place), way = before.Distance(reached);
+        if (reached.Distance(place) < distance && way > noticeable * distance &&
+            FindLongestWay(oldShapes) <= mostAlong * way && std::ranges::all_of(kept, isThere))
             return Brought::Nearer;
     }
     adapter_->MovePointTo(HandleOf(label), before.X(), before.Y());

@@ -38,7 +38,8 @@ public:
     // The object has another shape, value or other parts, and is to be solved with the next edit.
     void TakeAnew(const TDF_Label& object, bool hasOtherParts);
     // What is tied to the point, circle or ellipse follows, as in a drag. If it can't get there, it goes as near as it
-    // can while those that are kept stay in their places. If that changes its size or leads no nearer, all goes back.
+    // can while those that are kept stay in their places. If that changes its size, leads no nearer or lets others
+    // jump, all goes back.
     using Place = std::pair<TDF_Label, gp_Pnt2d>;
     using Places = std::vector<Place>;
     enum class Brought { WasThere, There, Nearer, Back };
@@ -54,6 +55,9 @@ private:
     void TransferShape(const TDF_Label& label, const TopoDS_Shape& shape);
     DPKHandle TransferConstraint(const TDF_Label& label);
     DPKHandle FindHandle(const TopoDS_Shape& shape) const;
+    using Shapes = std::vector<std::pair<DPKHandle, TopoDS_Shape>>;
+    Shapes CollectShapes() const;
+    double FindLongestWay(const Shapes& old) const;
     void Add(const TDF_Label& label, DPKHandle handle);
     void Forget(const TDF_Label& label);
     const std::vector<TDF_Label>& LabelsOf(DPKHandle handle) const;

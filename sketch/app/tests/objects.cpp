@@ -346,6 +346,21 @@ TEST_F(Objects, ACornerStaysWhereItIsPutAndTheRestFollows) {
         }
 }
 
+TEST_F(Objects, NothingJumpsForACornerThatCantGetThere) {
+    const gp_Pnt2d corners[] = {{0, 0}, {2, 0}, {60, 40}};
+    std::vector<TDF_Label> sides;
+    for (int i = 0; i < 3; ++i) {
+        const gp_Pnt2d &first = corners[i], &last = corners[(i + 1) % 3];
+        sides.push_back(AddSegment(first, last));
+        Constrain(TDataXtd_DISTANCE, {Part(sides[i], 0), Part(sides[i], 1)}, first.Distance(last));
+    }
+    for (int i = 0; i < 3; ++i) Constrain(TDataXtd_COINCIDENT, {Part(sides[i], 1), Part(sides[(i + 1) % 3], 0)});
+    Constrain(TDataXtd_FIX, {Part(sides[0], 0)});
+    document->EditVertex(Part(sides[0], 1), {5, 3}, "corner");
+    document->Calculate();
+    EXPECT_LT(At(Part(sides[1], 1)).Distance(corners[2]), 1) << "a short side would turn the long ones far";
+}
+
 TEST_F(Objects, WhatNeedntFollowACornerStays) {
     for (const bool isIncremental : {false, true})
         for (const gp_Pnt2d& place : {gp_Pnt2d(14, -3), gp_Pnt2d(10, 10)}) { // also onto another corner
