@@ -63,6 +63,7 @@ CDPKTestDoc::~CDPKTestDoc() { DeleteContents(); }
 
 void CDPKTestDoc::Tell(Change change, const TDF_Label& label) {
     if (change != Change::Removed && !GetLabelConstraint(label).IsNull()) solving_.NoteChange();
+    if (change != Change::Valued) solving_.ForgetLastSolver();
     SketchSolver* solver = solving_.GetSolver();
     switch (change) {
     case Change::Added:
@@ -78,7 +79,7 @@ void CDPKTestDoc::Tell(Change change, const TDF_Label& label) {
     case Change::Valued:
         Notify(HintChanged, label);
         if (script_) script_->ModifyValue(label);
-        if (solver) solver->TransferValue(label);
+        solving_.TransferValue(label);
         break;
     }
 }
@@ -230,6 +231,7 @@ bool CDPKTestDoc::RecordScript(const QString& path) {
         ShowBox(GetText(ScriptNotOpened));
         return false;
     }
+    solving_.ForgetLastSolver(); // the script doesn't know what came before
     return true;
 }
 

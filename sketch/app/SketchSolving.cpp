@@ -162,8 +162,16 @@ void SketchSolving::Calculate() {
     if (solver_ || document_.IsBusy()) return;
     if (!document_.IsCreating()) document_.StopTools(); // the solver may move what the mouse holds
     const desktop::WaitCursor wait;
-    if (!Solve(*MakeSolver(), 0)) document_.ShowReady();
+    std::unique_ptr<SketchSolver> solver = lastSolver_ ? std::move(lastSolver_) : MakeSolver();
+    if (Solve(*solver, 0))
+        lastSolver_ = std::move(solver);
+    else
+        document_.ShowReady();
     document_.Notify(HintRedraw);
+}
+
+void SketchSolving::TransferValue(const TDF_Label& constraint) {
+    if (SketchSolver* solver = solver_ ? solver_.get() : lastSolver_.get()) solver->TransferValue(constraint);
 }
 
 // Incremental solving ------------------------------------------------------------------------------------------------
@@ -194,6 +202,7 @@ void SketchSolving::StartIncremental() {
 void SketchSolving::LeaveIncremental() {
     movesUnderConstraints_ = false;
     solver_.reset();
+    ForgetLastSolver();
 }
 
 bool SketchSolving::SolveEdit() {
@@ -218,6 +227,7 @@ void SketchSolving::EditApart(const std::function<void()>& edit) {
 // Undo and redo ------------------------------------------------------------------------------------------------------
 
 void SketchSolving::Forget() {
+    ForgetLastSolver();
     marksOfFailure_.clear();
     mayHaveFaulty_ = true;
     isSolved_ = true;
@@ -235,6 +245,7 @@ void SketchSolving::OnCommit() {
 }
 
 void SketchSolving::OnReturn() {
+    ForgetLastSolver();
     mayHaveFaulty_ = true;
     const int state = document_.GetData()->GetData()->Time();
     placed_.OnReturn(state);

@@ -311,6 +311,32 @@ TEST_F(Objects, SurplusDimensionsAreMarkedAgainByRedo) {
     EXPECT_EQ(GetLabelInteger(second), ConstraintFaulty);
 }
 
+// A linkage that can still move.
+TEST_F(Objects, ADimensionsOldValueBringsTheOldDrawingBack) {
+    const TDF_Label a = AddPoint(0, 0), b = AddPoint(3, 4), c = AddPoint(9, 7), d = AddPoint(12, 3);
+    Constrain(TDataXtd_FIX, {a});
+    Constrain(TDataXtd_FIX, {d});
+    const TDF_Label crank = Constrain(TDataXtd_DISTANCE, {a, b}, 5);
+    Constrain(TDataXtd_DISTANCE, {b, c}, std::sqrt(45));
+    Constrain(TDataXtd_DISTANCE, {c, d}, 5);
+    document->Calculate();
+    const auto change = [&](double length) {
+        document->EditConstraint(crank, *FindConstraintType(TDataXtd_DISTANCE), length,
+                                 {{GetLabelShape(a), "a"}, {GetLabelShape(b), "b"}});
+        document->Calculate();
+        EXPECT_NEAR(At(a).Distance(At(b)), length, 1e-6);
+    };
+    change(8);
+    change(5);
+    EXPECT_LT(At(b).Distance({3, 4}), 1e-6);
+    EXPECT_LT(At(c).Distance({9, 7}), 1e-6);
+
+    change(8);
+    document->EditVertex(c, {14, 7.5}, "c");
+    change(5);
+    EXPECT_GT(At(c).Distance({9, 7}), 0.1) << "what was moved meanwhile stays about there";
+}
+
 // Typed or dropped there, at once or when the sketch is solved.
 TEST_F(Objects, ACornerStaysWhereItIsPutAndTheRestFollows) {
     for (const bool isIncremental : {false, true})
