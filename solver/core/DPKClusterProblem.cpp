@@ -74,7 +74,7 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
     for (const auto& [centre, from, to, least, size] : openings)
         if (centre->IsInProblem() && from->IsInProblem() && to->IsInProblem())
             problem_->KeepOpen(centre->ProblemIndices(), from->ProblemIndices(), to->ProblemIndices(), least, size);
-    for (std::size_t i = tied; i < nested_.size(); ++i) // they only tell how open an arc is
+    for (std::size_t i = tied; i < nested_.size(); ++i) // they only tell how open an arc is, or how far a body goes
         for (const int coordinate : {0, 1}) problem_->SetDerived(nested_[i].object->FirstProblemIndex() + coordinate);
     letPointsRest();
     cluster_.Context()->Drag().Remember(cluster_, constraints_.size(), {}, *problem_);

@@ -673,6 +673,7 @@ private:
     Result followHand();
     Result comeHome();
     bool lagsBehind(const std::vector<double>& there) const;
+    bool leavesHand(const std::vector<double>& found, double missing, const std::vector<double>& there) const;
 
     std::vector<double> remembered(std::vector<double> values) const {
         problem_.FitBodies(values);
@@ -739,7 +740,7 @@ DPKNumericProblem::Result DPKNumericProblem::DragStep::comeHome() {
     std::vector<double> there = memory_.Homewards(drawn_);
     if (there.empty() || !(isHome_ || lagsBehind(there))) return Solved;
     const std::vector<double> found = problem_.solution_;
-    const bool wasReached = problem_.AreTargetsMet();
+    const double missing = problem_.MissingWay();
 
     there = remembered(std::move(there));
     double share = 1;
@@ -757,18 +758,25 @@ DPKNumericProblem::Result DPKNumericProblem::DragStep::comeHome() {
         leaps = wayGone() > mostLeap;
         share *= Shorter * mostLeap / wayGone();
     }
-    // What is held stays with the hand, unless others would be late: by the way of the hand from home, and by where
-    // they were when it first was as far away.
-    constexpr double lateForHand = 1.5, lateForWay = 1.2;
-    const std::vector<double>& home = memory_.Home();
-    const double left = problem_.WayBetween(home, found);
-    const bool isLate =
-        left > lateForHand * memory_.WayFromHome() && left > lateForWay * problem_.WayBetween(home, there);
-    if (leaps || (wasReached && !isLate && !problem_.AreTargetsMet())) {
+    if (leaps || leavesHand(found, missing, there)) {
         problem_.start_ = drawn_;
         problem_.solution_ = found;
     }
     return Solved;
+}
+
+// What is held stays with the hand, unless others would be late: by the way of the hand from home, and by where they
+// were when it first was as far away.
+bool DPKNumericProblem::DragStep::leavesHand(const std::vector<double>& found, double missing,
+                                             const std::vector<double>& there) const {
+    constexpr double lateForHand = 1.5, lateForWay = 1.2;
+    const std::vector<double>& home = memory_.Home();
+    const double left = problem_.WayBetween(home, found);
+    if (left > lateForHand * memory_.WayFromHome() && left > lateForWay * problem_.WayBetween(home, there))
+        return false;
+    constexpr double behind = 3; // by the way of the hand, where it wasn't reached anyway
+    const bool wasReached = missing <= problem_.precision_;
+    return problem_.MissingWay() > (wasReached ? problem_.precision_ : missing + behind * handWay_);
 }
 
 void DPKNumericProblem::NoteStep() { memory_->NoteStep(solution_); }
@@ -867,7 +875,10 @@ int DPKNumericProblem::ReachInParts() {
     return result == DPKEPFront::Solved && gone < 1 ? int{DPKEPFront::NotConverged} : result;
 }
 
-bool DPKNumericProblem::AreTargetsMet() const {
-    return std::all_of(targets_.begin(), targets_.end(),
-                       [this](const auto& target) { return std::fabs(target->Value(solution_.data())) <= precision_; });
+bool DPKNumericProblem::AreTargetsMet() const { return MissingWay() <= precision_; }
+
+double DPKNumericProblem::MissingWay() const {
+    double farthest = 0;
+    for (const auto& target : targets_) farthest = std::max(farthest, std::fabs(target->Value(solution_.data())));
+    return farthest;
 }

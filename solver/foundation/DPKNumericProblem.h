@@ -177,6 +177,7 @@ private:
     Result Drag(const DragSolver& solve);
     Aim AimOfStep() const;
     void AimAt(const Aim& aim, double share);
+    double MissingWay() const; // to the farthest target
     void NotePoint(EPPointIndices point);
     double SizeOf(const std::vector<double>& values) const;
     double WayBetween(const std::vector<double>& one, const std::vector<double>& other) const;
