@@ -27,6 +27,7 @@ void tidy(std::vector<Summand>& parts) {
     parts = std::move(joined);
 }
 
+// The shorter come first: times at fixed distances from each other shorten the longer ones.
 std::vector<WholeSum> equalitiesOf(const Core& core) {
     std::vector<WholeSum> equalities;
     for (const auto& [parts, total] : knownSumsOf(core)) {
@@ -34,6 +35,8 @@ std::vector<WholeSum> equalitiesOf(const Core& core) {
         equalities.push_back({{}, -total});
         for (const auto& [x, factor] : parts) equalities.back().parts.push_back({factor, x});
     }
+    const auto isShorter = [](const WholeSum& a, const WholeSum& b) { return a.parts.size() < b.parts.size(); };
+    std::stable_sort(equalities.begin(), equalities.end(), isShorter);
     return equalities;
 }
 
