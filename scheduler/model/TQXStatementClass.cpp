@@ -91,6 +91,11 @@ void TQXParameter::setType(TQXParameterType newType) {
     project->changeParameterType(*this, newType);
 }
 
+void TQXParameter::setSubType(TQXObjectType newType) {
+    subType = newType;
+    sendNotification(atChange);
+}
+
 bool TQXParameter::setValue(const TIValue& newValue) {
     value.set(newValue);
     sendNotification(atChange);

@@ -16,7 +16,7 @@ public:
     IQXStatementClass& getClass() override;
     void setType(TQXParameterType newType) override;
     TQXParameterType getType() const override { return type; }
-    void setSubType(TQXObjectType newType) override { subType = newType; }
+    void setSubType(TQXObjectType newType) override;
     TQXObjectType getSubType() const override { return subType; }
     bool setValue(const TIValue& newValue) override;
     const TIValue& getValue() const override { return value; }

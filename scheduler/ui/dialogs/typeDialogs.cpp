@@ -114,7 +114,9 @@ protected:
         name_->store();
         if (isValue_->isChecked()) {
             setType(ptValue);
-            if (edited_.getValue().getType() != *type) edited_.getValue().setType(TIValue::TType(*type));
+            if (edited_.getValue().getType() == *type) return;
+            edited_.getValue().setType(TIValue::TType(*type));
+            edited_.setValue(TIValue(edited_.getValue())); // which tells of the change
         } else if (isObject_->isChecked()) {
             setType(ptObject);
             const auto kind = TQXObjectType(objectKind_->currentData().toInt());

@@ -35,6 +35,7 @@ bool isSame(const TIValue& a, const TIValue& b) {
     return a == b && (!isReal || (a.asIReal().lo == b.asIReal().lo && a.asIReal().hi == b.asIReal().hi));
 }
 
+// An object and its copy, in all that dialogs change on copies.
 bool isSame(const IQXStatement& own, const IQXStatement& edited) {
     return std::ranges::equal(own.getArgs(), edited.getArgs(), [](const IQXArg& a, const IQXArg& b) {
         return a.getObject() == b.getObject() && isSame(a.getValue(), b.getValue());
@@ -46,22 +47,22 @@ bool isSame(const T& own, const T& edited) {
            std::ranges::equal(own.getSlots(), edited.getSlots(),
                               [](const auto& a, const auto& b) { return isSame(a.getValue(), b.getValue()); });
 }
+bool isSame(const IQXQuantity& own, const IQXQuantity& edited) {
+    return isSame<IQXQuantity>(own, edited) &&
+           std::ranges::equal(own.getBreaks(), edited.getBreaks(), [](const IQXBreak& a, const IQXBreak& b) {
+               return isSame(a.getTime(), b.getTime()) && isSame(a.getAddition(), b.getAddition());
+           });
+}
 
-// Shows a copy, which the object takes over on OK. Read-only dialogs need none.
+// Shows a copy, which the object takes over on OK, unless somebody only looked. Read-only dialogs need none.
 template <class T, class Edit>
 bool editCopy(T& object, bool readOnly, Edit edit) {
     if (readOnly) return edit(object);
     const TQXAutoUpdate update(object);
     const Copy copy(object);
     if (!edit(*copy)) return false;
-    object.copy(*copy);
+    if (!isSame(object, *copy)) object.copy(*copy);
     return true;
-}
-
-// With a dialog that shows the name and the values alone: who only looks changes nothing.
-template <class T, class Edit>
-bool editValues(T& object, bool readOnly, Edit edit) {
-    return editCopy(object, readOnly, [&](T& edited) { return edit(edited) && !isSame(object, edited); });
 }
 
 bool editStatementArgs(QXUISession& session, IQXStatement& statement, bool copy, bool readOnly) {
@@ -74,7 +75,7 @@ bool editStatementArgs(QXUISession& session, IQXStatement& statement, bool copy,
         session.openConstraintText(statement, readOnly);
         return true;
     }
-    if (copy) return editValues(statement, readOnly, edit);
+    if (copy) return editCopy(statement, readOnly, edit);
     const TQXAutoUpdate update(statement);
     return edit(statement);
 }
@@ -280,8 +281,8 @@ void addDiscreteUsage(QXUISession& session, IQXJob* job, IQXDiscrete* discrete) 
 template <class T>
 static void editStruct(QXUISession& session, T& object, IQXSolution* solution, int focusSlot) {
     const bool readOnly = session.isSearching() || solution;
-    editValues(object, readOnly,
-               [&](T& edited) { return runStructProperties(edited, session, solution, focusSlot, readOnly); });
+    editCopy(object, readOnly,
+             [&](T& edited) { return runStructProperties(edited, session, solution, focusSlot, readOnly); });
 }
 
 void editProperties(QXUISession& session, IQXObject* object, IQXSolution* solution, bool fromResourceSide,
@@ -300,7 +301,7 @@ void editProperties(QXUISession& session, IQXObject* object, IQXSolution* soluti
     if (auto* discrete = dynamic_cast<IQXDiscrete*>(object)) return editStruct(session, *discrete, solution, focusSlot);
     if (auto* item = dynamic_cast<IQXClass*>(object)) {
         const bool fixed = readOnly || item->isPredefined();
-        editValues(*item, fixed, [&](IQXClass& edited) { return runClassProperties(edited, session, fixed); });
+        editCopy(*item, fixed, [&](IQXClass& edited) { return runClassProperties(edited, session, fixed); });
     } else if (auto* pool = dynamic_cast<IQXResourcePool*>(object)) {
         bracketed([&] { runPoolProperties(*pool, project, readOnly); });
     } else if (auto* usage = dynamic_cast<IQXResourceUsage*>(object)) {
@@ -327,8 +328,8 @@ void editProperties(QXUISession& session, IQXObject* object, IQXSolution* soluti
         });
     } else if (auto* statement = dynamic_cast<IQXStatement*>(object)) {
         if (object->getObjectType() == otGoal)
-            editValues(*statement, readOnly,
-                       [&](IQXStatement& edited) { return runStatementArgs(edited, session, true, readOnly); });
+            editCopy(*statement, readOnly,
+                     [&](IQXStatement& edited) { return runStatementArgs(edited, session, true, readOnly); });
         else
             editStatement(session, *statement, readOnly);
     } else if (auto* profile = dynamic_cast<IQXProfile*>(object)) {
@@ -341,8 +342,7 @@ void editProperties(QXUISession& session, IQXObject* object, IQXSolution* soluti
 }
 
 void editParameterValue(QXUISession& session, IQXParameter& parameter) {
-    const bool readOnly = session.isSearching(); // the search may end before the dialog does
-    if (runParameterValue(parameter, session, readOnly) && !readOnly) session.SetModified();
+    runParameterValue(parameter, session, session.isSearching());
 }
 
 void editVariableValue(QXUISession& session, IQXVariable& variable, IQXSolution* solution) {
@@ -351,7 +351,7 @@ void editVariableValue(QXUISession& session, IQXVariable& variable, IQXSolution*
         return;
     }
     const TQXAutoUpdate update(variable);
-    if (runVariableValue(variable, session, nullptr, false)) session.SetModified();
+    runVariableValue(variable, session, nullptr, false);
 }
 
 void editIntake(QXUISession& session, IQXQuantity& quantity) {

@@ -327,8 +327,16 @@ TEST_F(Dialogs, CommandsUndoWhatIsCancelled) {
     for (IQXObject* object : std::initializer_list<IQXObject*>{saw, &order, machine, &profile})
         cancelled([&] { editing::editProperties(*session, object); }, "\r");
     EXPECT_FALSE(session->IsModified()) << "who only looks isn't asked to save";
-    cancelled([&] { editing::editProperties(*session, &profile); }, "\t \r");
-    EXPECT_TRUE(session->IsModified()) << "who chooses a heuristic is";
+    IQXStatementClass& rule = project->createConstraintClass();
+    const std::pair<IQXObject*, const char*> changes[] = {{&profile, "\t \r"}, // a heuristic
+                                                          {&rule.addParameter(ptValue), "\t\tReal\r"},
+                                                          {&rule.addParameter(ptObject), "\t\t|\r"}};
+    for (const auto& [object, keys] : changes) {
+        session->SetModified(false);
+        cancelled([&, object = object] { editing::editProperties(*session, object); }, keys);
+        EXPECT_TRUE(session->IsModified()) << "who changes a choice is: " << object->getObjectType();
+    }
+    project->destroyConstraintClass(rule);
     project->destroyProfile(profile);
     cancelled([&] { editing::editProperties(*session, saw); }, "Cut\t\t\t8\t7\r"); // refused
     EXPECT_EQ(dump(), before);
