@@ -1,4 +1,5 @@
 #include "scheduler/engine/plan/Ladder.h"
+#include "scheduler/engine/plan/overload.h"
 
 #include <algorithm>
 
@@ -24,11 +25,21 @@ Ladder::Ladder(const ProjectPlan& plan, Time leastLength, std::function<bool()> 
       bound_(std::max(leastLength, workload_.LeastLength())) {}
 
 Ladder::First Ladder::FindNext(unsigned work) {
-    if (!search_.HasSchedule() && search_.FindFirst(Bound())) return First::found;
+    if (!search_.HasSchedule()) {
+        if (search_.FindFirst(Bound())) return First::found;
+        if (IsTooMuch()) return First::none;
+    }
     if (Breed(work)) return First::found;
     const bool isDone = Prove(plan_.jobs > manyJobs ? work / 10 : work);
     if (isDone && proof_ && proof_->Starts().empty() && !search_.HasSchedule()) return First::none;
     return Breed(work) ? First::found : First::open;
+}
+
+// Each group is looked at once.
+bool Ladder::IsTooMuch() {
+    for (; fitting_ < workload_.Groups().size() && !stops_(); ++fitting_)
+        if (IsOverloaded(plan_, workload_.Groups()[fitting_])) return true;
+    return false;
 }
 
 // Any schedule that is in time will do, and then each shorter one.

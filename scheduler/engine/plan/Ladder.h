@@ -40,10 +40,12 @@ private:
     const Workload workload_;
     const Time bound_;
     std::unique_ptr<PlanProof> proof_;
+    std::size_t fitting_ = 0; // groups of the workload: what they do fits in between its dates
     bool hasDraft_ = false;
     double share_ = 1; // that `GoOn` takes
 
     bool IsProven() const { return search_.HasSchedule() && Best().length <= Bound(); }
+    bool IsTooMuch(); // for somebody between two dates
     bool Breed(unsigned work);
     bool Prove(unsigned work);
 };

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <random>
 #include <set>
 
@@ -141,6 +142,40 @@ TEST_F(Project, TooMuchWorkForOneMachineIsAContradictionAtOnce) {
     EXPECT_EQ(calculate(), 1);
     within(120);
     EXPECT_EQ(calculate(), 0);
+}
+
+// So many jobs that nobody could try their orders, in the middle of a long project.
+TEST_F(Project, TooMuchWorkBetweenTwoDatesHasNoSchedule) {
+    constexpr int jobs = 600, duration = 3, begin = 1000;
+    IQXEResource& machine = IQXEResource::create("Machine", &s, nullptr);
+    IQXEResourcePool& pair = people({1, 1});
+    IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
+    crew.SetCapacityValue(5, 5);
+    struct {
+        std::function<void(IQXEJob&)> use;
+        int atOnce;
+        std::vector<IQXEJob*> jobs{};
+    } users[] = {
+        {[&](IQXEJob& job) { job.QXIAttachResource(&machine, "", true, nullptr, nullptr); }, 1},
+        {[&](IQXEJob& job) { job.QXIAttachPool(&pair, 1, true, true, nullptr, nullptr); }, 2},
+        {[&](IQXEJob& job) { job.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, 2, 2, &s)); },
+         2},
+    };
+    within(10'000);
+    for (auto& user : users)
+        for (int i = 0; i < jobs; ++i) {
+            user.jobs.push_back(&job(duration));
+            user.use(*user.jobs.back());
+            user.jobs.back()->SetStartValue(begin, 10'000);
+        }
+    const auto isPossible = [&] { return calculate() == 0 && s.SkipToNextSolution() == ssFound; };
+    for (auto& user : users) {
+        const int end = begin + jobs * duration / user.atOnce;
+        for (const int last : {end - 1, end}) {
+            for (IQXEJob* job : user.jobs) job->SetFinishValue(0, last);
+            EXPECT_EQ(isPossible(), last == end) << user.atOnce << " at once";
+        }
+    }
 }
 
 // The second job may begin a day before the first one at most, but takes two and needs the whole crew.
