@@ -124,6 +124,7 @@ bool Core::enter(const void* visitor) {
 }
 
 bool Core::assume(std::span<const Literal> all) {
+    if (!resting()) noteUnfinished();
     levels.push_back({position(), storedReasons.size()});
     for (Literal l : all)
         if (!set(l, Reason{})) return false;
@@ -210,15 +211,18 @@ bool Core::propagate() {
         if (levels.empty()) contradictory = true;
         return false;
     }
-    if (!resting()) {
-        if (unfinishedLevel < 0) {
-            unfinishedLevel = level();
-            unfinishedHead = head;
-        }
-    } else if (unfinishedLevel == level()) {
+    if (!resting())
+        noteUnfinished();
+    else if (unfinishedLevel == level())
         unfinishedLevel = -1;
-    }
     return true;
+}
+
+// What follows from this level's bounds may only come out on higher ones: whoever returns here has to look again.
+void Core::noteUnfinished() {
+    if (unfinishedLevel >= 0) return;
+    unfinishedLevel = level();
+    unfinishedHead = head;
 }
 
 bool Core::run() {

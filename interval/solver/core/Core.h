@@ -257,7 +257,7 @@ private:
     std::size_t trailLimit = 0;                   // bytes, in this run
     long movesToLookAt = 0;                       // in this run: so wide may the next circle be
     long movesForWideCircle = 0;                  // fewer than that aren't worth it
-    int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early
+    int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early, or has yet to begin
 
     std::unique_ptr<AllSums> allSums;
 
@@ -294,6 +294,7 @@ private:
     bool settlePrecedences();
     bool sortByTime(std::vector<Side>& latestFirst);
     void queueStatement(Statement& statement);
+    void noteUnfinished();
     void queueAll();
     bool anythingQueued() const;
     void emptyQueues();

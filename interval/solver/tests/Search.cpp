@@ -209,4 +209,20 @@ TEST(Search, EndsWhenARuleRefutesTheRootMeanwhile) {
     EXPECT_TRUE(core.conflict().empty());
 }
 
+// A bound that is new when somebody tries a decision counts for whoever looks at the model afterwards, too.
+TEST(Core, BringsUpLaterWhatATrialSawFirst) {
+    Core core;
+    const Variable x = core.newVariable(0, 10), y = core.newVariable(0, 10), z = core.newVariable(0, 10);
+    core.addSum({{1, x}, {1, y}, {1, z}}, 10);
+    ASSERT_TRUE(core.propagate());
+    core.settleRoot();
+    core.addClause({atLeast(x, 8)});
+    core.decide(atLeast(z, 1));
+    ASSERT_TRUE(core.propagate());
+    EXPECT_EQ(core.high(y), 1);
+    core.backTo(0);
+    ASSERT_TRUE(core.propagate());
+    EXPECT_EQ(core.high(y), 2);
+}
+
 } // namespace
