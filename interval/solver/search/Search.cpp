@@ -70,7 +70,7 @@ Search::Answer Search::optimise() {
                 if (core.stopping()) return Answer::stopped;
                 if (proven() || isContent()) return bestOrNone();
                 if (workIsDone()) return Answer::paused;
-                if (local && !local->wantsTree()) continue;
+                if (local && !local->wantsTree() && localBudget.left() > 0) continue; // else only the tree earns more
             }
             if (!treeReady()) {
                 if (!prepareTree()) return Answer::none;

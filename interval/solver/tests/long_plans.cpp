@@ -95,6 +95,14 @@ TEST(LongPlans, HaveTheLeastLateness) {
     }
 }
 
+// The model refuses the cheapest schedule, in which a moment's work lies inside another job. The second job can't be in
+// time: it takes 54 seconds longer.
+TEST(LongPlans, GoOnAfterARefusedSchedule) {
+    const std::vector<Job> jobs{
+        {109, 329, 1, 1, people}, {139, 85, 1, 1, people, -1, 3}, {0, 108, 1, 1, people, -1, 1}};
+    EXPECT_EQ(leastCost(jobs, 5000), 54);
+}
+
 // In hours, the same plan has few steps; and a job that is due a second later than on the hour, but costs nothing until
 // then, makes them seconds.
 TEST(LongPlans, CostAsMuchAsInSteps) {
