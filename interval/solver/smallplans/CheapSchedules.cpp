@@ -56,13 +56,13 @@ void CheapSchedules::readGroups() {
                 groups[end].after |= Set{1} << i;
             const auto& [crews, ways, isOpen] = plan.tasks[i];
             Member member{i, plan.length, plan.length * SmallPlan::mostPeople};
-            Set kinds = 0;
+            SmallPlan::Kinds kinds = 0;
             for (const SmallPlan::Way& way : ways) {
                 int people = 0;
                 for (const Need& need : crews[way.crew]) {
                     if (plan.holds[need.kind] != 0) continue;
                     people += need.count;
-                    kinds |= Set{1} << need.kind;
+                    kinds |= SmallPlan::Kinds{1} << need.kind;
                 }
                 member.shortest = std::min(member.shortest, way.duration);
                 member.work = std::min(member.work, people * way.duration);
@@ -418,7 +418,7 @@ void CheapSchedules::look(const State& state, View& view) const {
         const auto& [kinds, people, together, hold] = prices.limits()[limit];
         std::array<int, SmallPlan::mostPeople> free;
         int count = 0;
-        for (Set left = kinds; left != 0; left &= left - 1)
+        for (SmallPlan::Kinds left = kinds; left != 0; left &= left - 1)
             for (int i = firstOf[std::countr_zero(left)]; i < firstOf[std::countr_zero(left) + 1]; ++i)
                 free[count++] = state.free[i];
         if (together > 1) std::sort(free.begin(), free.begin() + count);
@@ -488,7 +488,7 @@ int CheapSchedules::earliestEnd(const State& state, int end) const {
     if (work == 0) return earliest;
     std::array<int, SmallPlan::mostPeople> free{};
     int people = 0;
-    for (Set kinds = groups[end].kinds; kinds != 0; kinds &= kinds - 1)
+    for (SmallPlan::Kinds kinds = groups[end].kinds; kinds != 0; kinds &= kinds - 1)
         for (int i = firstOf[std::countr_zero(kinds)]; i < firstOf[std::countr_zero(kinds) + 1]; ++i)
             free[people++] = state.freeFrom(i);
     std::sort(free.begin(), free.begin() + people);

@@ -66,7 +66,7 @@ private:
     };
     struct Group { // all of them
         std::vector<Member> members;
-        Set kinds = 0;                      // who can do them
+        SmallPlan::Kinds kinds = 0;         // who can do them
         int distance = -SmallPlan::noOrder; // from the last finish to the end, at least
         Set before = 0, after = 0;          // tasks that the end is no earlier or no later than
     };

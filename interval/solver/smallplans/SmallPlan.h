@@ -22,6 +22,7 @@ class SmallPlan {
 public:
     static constexpr std::size_t mostTasks = 14, mostEnds = 12;
     static constexpr int mostPeople = 60;
+    using Kinds = std::uint64_t; // of people, a bit each
     static constexpr std::size_t mostRations = 8;
     static constexpr int noOrder = -1'000'000;
     static constexpr Value impossible = valueLimit;

@@ -38,7 +38,7 @@ std::vector<TimePrices::Limit> TimePrices::limitsOf(const SmallPlan& plan) {
     std::vector<Limit> limits;
     const int kinds = static_cast<int>(plan.counts.size());
     for (int kind = 0; kind < kinds; ++kind)
-        limits.push_back({std::uint32_t{1} << kind, plan.counts[kind], 1, plan.holds[kind]});
+        limits.push_back({SmallPlan::Kinds{1} << kind, plan.counts[kind], 1, plan.holds[kind]});
     const auto isPair = [&](const std::vector<Need>& crew) {
         int sum = 0;
         for (const auto& [kind, count] : crew) sum += plan.holds[kind] == 0 ? count : 0;
@@ -47,7 +47,7 @@ std::vector<TimePrices::Limit> TimePrices::limitsOf(const SmallPlan& plan) {
     const bool hasPairs = std::any_of(plan.tasks.begin(), plan.tasks.end(), [&](const SmallPlan::Task& task) {
         return std::any_of(task.crews.begin(), task.crews.end(), isPair);
     });
-    for (std::uint32_t some = 1; hasPairs && kinds <= mostKinds && some < std::uint32_t{1} << kinds; ++some) {
+    for (SmallPlan::Kinds some = 1; hasPairs && kinds <= mostKinds && some < SmallPlan::Kinds{1} << kinds; ++some) {
         int people = 0;
         bool areHeld = true; // up to the finish
         for (int kind = 0; kind < kinds; ++kind) {

@@ -29,7 +29,7 @@ public:
     // Of these people, so many can work at a time, each by himself; or so many pairs. An odd number of people leaves
     // one over then, which their single times don't tell.
     struct Limit {
-        std::uint32_t kinds; // a bit each
+        SmallPlan::Kinds kinds;
         int people, together;
         int hold = 0; // for so many steps from the start on; 0: up to the finish
 

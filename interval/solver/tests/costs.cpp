@@ -502,6 +502,50 @@ TEST(Costs, AreLeastForTheLengthOfAPhase) {
     }
 }
 
+// Tasks of one moment each, and many machines that two of them share. At each moment some go on that share none; what
+// is left then waits.
+TEST(Costs, AreLeastWithManyMachines) {
+    using Set = unsigned;
+    constexpr int count = 12, plans = 10;
+    for (unsigned seed = 1; seed <= plans; ++seed) {
+        std::mt19937 random(seed);
+        Core core;
+        const Variable cost = core.newVariable(0, 10'000);
+        std::vector<Summand> sum{{-1, cost}};
+        std::vector<Variable> starts;
+        std::vector<interval::Task> tasks;
+        std::array<Set, count> others{};
+        std::vector<Value> waiting(Set{1} << count), least(waiting.size(), valueLimit);
+        for (int i = 0; i < count; ++i) {
+            const Value weight = 1 + random() % 9;
+            starts.push_back(core.newVariable(0, count));
+            tasks.push_back({term(starts[i]), term(starts[i]) + 1, core.constant(1)});
+            sum.push_back({weight, starts[i]});
+            for (Set set = 0; set < waiting.size(); ++set) waiting[set] += set >> i & 1 ? weight : 0;
+            for (int j = 0; j < i; ++j) {
+                if (random() % 3 == 0) continue;
+                others[i] |= Set{1} << j;
+                postNoOverlap(core, {tasks[j], tasks[i]});
+            }
+        }
+        core.addSum(sum, 0);
+
+        const auto canGoOn = [&](Set now) {
+            for (int i = 0; i < count; ++i)
+                if ((now >> i & 1) && (now & others[i])) return false;
+            return true;
+        };
+        least[0] = 0;
+        for (Set left = 1; left < least.size(); ++left)
+            for (Set now = left; now != 0; now = (now - 1) & left)
+                if (canGoOn(now)) least[left] = std::min(least[left], waiting[left & ~now] + least[left & ~now]);
+
+        Search search(core, cost, starts);
+        ASSERT_EQ(search.next(), Search::Answer::solution);
+        EXPECT_EQ(search.low()[cost], least.back()) << "seed " << seed;
+    }
+}
+
 // Latest starts were reached before: the sum of both can't get as low as it is looked for then.
 TEST(Costs, AreNotSoughtBelowWhatReachedGoalsAllow) {
     Core core;
