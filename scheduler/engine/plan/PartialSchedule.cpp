@@ -117,8 +117,6 @@ void PartialSchedule::FindUnits() {
         units_.push_back({knot < 0 || isPart ? std::vector<int>{b} : plan_.knots[knot], isPart});
         for (const int one : units_.back().blocks) unitOf_[one] = int(units_.size()) - 1;
     }
-    toEarly_.Reset(units_.size());
-    toLate_.Reset(units_.size());
 }
 
 bool PartialSchedule::IsFixed(int number) const {
@@ -246,7 +244,10 @@ bool PartialSchedule::Settle() {
 
 void PartialSchedule::SettleLate() { Settle(Side::late); }
 
+// Each unit comes behind those that it waits for. Whoever has been asked before would be out of this order: then
+// changes would run along a busy machine's line again and again.
 bool PartialSchedule::Renew() {
+    for (Queue* queue : {&toEarly_, &toLate_}) queue->Reset(units_.size());
     std::vector<int> order(plan_.blocks.size());
     std::iota(order.begin(), order.end(), 0);
     std::stable_sort(order.begin(), order.end(), [this](int a, int b) { return early_[a] < early_[b]; });

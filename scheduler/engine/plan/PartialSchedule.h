@@ -134,7 +134,11 @@ private:
     };
     class Queue { // of units, each once
     public:
-        void Reset(std::size_t units) { isIn_.assign(units, 0); }
+        void Reset(std::size_t units) {
+            units_.clear();
+            isIn_.assign(units, 0);
+            next_ = 0;
+        }
         void Add(int unit) {
             if (!std::exchange(isIn_[unit], 1)) units_.push_back(unit);
         }

@@ -355,6 +355,27 @@ TEST(TightTimes, OperationsFindATheatreOnTheirDay) {
     planOperations(false);
 }
 
+// All jobs of a machine wait for each other: their times are found in one go along its line.
+TEST(TightTimes, ABusyMachinesTimesAreFoundInOneGo) {
+    constexpr int jobs = 3000, mostForEach = 100; // work
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    IQXEResource& machine = IQXEResource::create("Machine", &s, nullptr);
+    for (int i = 0; i < jobs; ++i) {
+        IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+        job.SetDurationValue(1 + i % 7);
+        job.QXIAttachResource(&machine, "", true, nullptr, nullptr);
+    }
+    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+    const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+    const auto neverStops = [] { return false; };
+    PlanSearch search(*plan, neverStops);
+    ASSERT_TRUE(search.FindFirst());
+    PlanRepair repair(*plan, neverStops);
+    ASSERT_TRUE(repair.Take(search.Best(), search.Best().length));
+    EXPECT_LT(repair.Work(), long(mostForEach) * jobs);
+    IQXEScheduler::destroy(s);
+}
+
 // Whoever should begin earlier asks for room; jobs that need nobody pass that on to all that come before them.
 TEST(TightTimes, PhasesOfManyJobsThatNeedNobodyAreSoonPlanned) {
     constexpr int phases = 6, alone = 30, busy = 20, people = 3;
