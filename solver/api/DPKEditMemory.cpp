@@ -6,7 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
+#include <iterator>
 #include <utility>
 
 void DPKEditMemory::Forget() {
@@ -51,37 +51,42 @@ void DPKEditMemory::forgetOldest() {
 
 // The latest edit before which all held, and all constraints had the values that they have now.
 std::vector<DPKEditMemory::Edit>::iterator DPKEditMemory::findSameValues() {
-    std::vector<Value> before; // the edit that is looked at
-    std::size_t next = values_.size();
+    std::vector<char> isOther(context_.Objects().End()); // the value before the edit that is looked at
+    std::size_t others = 0, next = values_.size();
     for (auto edit = edits_.end(); edit != edits_.begin();) {
         for (--edit; next > edit->firstValue;) {
-            const Value& value = values_[--next];
-            const auto known = std::ranges::find(before, value.constraint, &Value::constraint);
-            known == before.end() ? before.push_back(value) : void(*known = value);
+            const auto& [constraint, value] = values_[--next];
+            const bool differs = context_.GetObjectParam(constraint, 0) != value;
+            others += differs;
+            others -= std::exchange(isOther[constraint], differs);
         }
-        const auto isSame = [this](const Value& value) {
-            return context_.GetObjectParam(value.constraint, 0) == value.value;
-        };
-        if (edit->didAllHold && std::ranges::all_of(before, isSame)) return edit;
+        if (edit->didAllHold && others == 0) return edit;
     }
     return edits_.end();
 }
 
 bool DPKEditMemory::Return() {
+    if (!isSolving_) return false;
+    isOpen_ = isSolving_ = false;
     const auto earlier = findSameValues();
     if (earlier == edits_.end()) return false;
     // Each object was where it was noted first.
     std::vector<char> isKnown(context_.Objects().End());
-    const auto later = std::remove_if(places_.begin() + static_cast<std::ptrdiff_t>(earlier->firstPlace), places_.end(),
-                                      [&](const Place& place) { return std::exchange(isKnown[place.shape], true); });
-    const std::span places(places_.begin() + static_cast<std::ptrdiff_t>(earlier->firstPlace), later);
-    const bool isAnyElsewhere = std::ranges::any_of(places, [this](const Place& place) { return isElsewhere(place); });
-    if (isAnyElsewhere)
-        for (const Place& place : places) putBack(place);
-    values_.resize(earlier->firstValue);
-    places_.resize(earlier->firstPlace);
-    edits_.erase(earlier, edits_.end());
-    return isAnyElsewhere;
+    returned_.clear();
+    std::copy_if(places_.begin() + static_cast<std::ptrdiff_t>(earlier->firstPlace), places_.end(),
+                 std::back_inserter(returned_),
+                 [&](const Place& place) { return !std::exchange(isKnown[place.shape], true); });
+    if (std::ranges::none_of(returned_, [this](const Place& place) { return isElsewhere(place); })) return false;
+    exchangePlaces();
+    // Who comes back to the values of before this edit finds that drawing, too.
+    places_.resize(edits_.back().firstPlace);
+    places_.insert(places_.end(), returned_.begin(), returned_.end());
+    return true;
+}
+
+void DPKEditMemory::TakeBackReturn() {
+    exchangePlaces();
+    Forget();
 }
 
 bool DPKEditMemory::isElsewhere(const Place& place) const {
@@ -97,10 +102,16 @@ bool DPKEditMemory::isElsewhere(const Place& place) const {
            std::abs(then[2] * dy - then[3] * dx) > context_.AngularTolerance() * std::hypot(then[2], then[3]);
 }
 
-void DPKEditMemory::putBack(const Place& place) {
-    DPKExtGeoObject& shape = *context_.GetGeoObject(place.shape);
-    for (int i = 0; i < shape.GetParamCount(); ++i) shape.SetParam(i, place.params[i]);
-    shape.SetMoved();
-    solving_.NoteEdited(shape);
+// Things go where they were returned to, and what is noted is where they were before this solve.
+void DPKEditMemory::exchangePlaces() {
+    for (Place& place : returned_) {
+        DPKExtGeoObject& shape = *context_.GetGeoObject(place.shape);
+        for (int i = 0; i < shape.GetParamCount(); ++i) {
+            const double before = shape.GetSavedParam(i);
+            shape.SetParam(i, std::exchange(place.params[i], before));
+        }
+        shape.SetMoved();
+        solving_.NoteEdited(shape);
+    }
     context_.SetPending(DPKPending::Values);
 }

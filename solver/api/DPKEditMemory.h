@@ -30,10 +30,11 @@ public:
     void NotePlace(DPKHandle shape, const Params& params) {
         if (isSolving_) places_.push_back({shape, params});
     }
-    void EndSolve() { isSolving_ = isOpen_ = false; }
-    // Puts things where they were when the constraints had the values of now. True when they weren't there: the drawing
-    // is to be solved again.
+    // Ends it, and puts things where they were when the constraints had the values of now. True when they weren't
+    // there: the drawing is to be solved again.
     bool Return();
+    // That solve was stopped: things are where they were before this one.
+    void TakeBackReturn();
 
 private:
     struct Value {
@@ -53,7 +54,7 @@ private:
     void forgetOldest();
     std::vector<Edit>::iterator findSameValues();
     bool isElsewhere(const Place& place) const;
-    void putBack(const Place& place);
+    void exchangePlaces();
 
     DPKExtContext& context_;
     DPKSolving& solving_;
@@ -61,5 +62,6 @@ private:
     std::vector<Edit> edits_;
     std::vector<Value> values_;
     std::vector<Place> places_;
+    std::vector<Place> returned_;             // by the last return
     bool isOpen_ = false, isSolving_ = false; // the last edit
 };

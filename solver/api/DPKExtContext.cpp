@@ -66,10 +66,12 @@ DPKIntLine* DPKExtContext::FrameLineY() const { return defaultRigidSet_->GetFram
 
 int DPKExtContext::ApplyChanges() {
     edits_->BeginSolve();
-    const int result = roads_->ApplyChanges();
-    edits_->EndSolve();
+    int result = roads_->ApplyChanges();
     if (result != DPKDone) edits_->Forget(); // nobody knows how far it came
-    return edits_->Return() ? roads_->ApplyChanges() : result;
+    if (!edits_->Return()) return result;
+    result = roads_->ApplyChanges();
+    if (result != DPKDone) edits_->TakeBackReturn();
+    return result;
 }
 
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {

@@ -83,14 +83,21 @@ TEST_F(Solving, ManyEditsLeaveNoTrace) {
 }
 
 // Four bars in a ring on a fixed point, which can turn and lean in many ways.
-TEST_F(Solving, WhoTypesAnOldValueFindsTheOldDrawing) {
+class Ring : public Solving {
+protected:
+    Ring() {
+        for (int i = 0; i < 4; ++i) {
+            const DPKHandle a = corners[i], b = corners[(i + 1) % 4];
+            bars.push_back(DPKCreateDistance(context, Distance(a, b), a, b));
+        }
+        ExpectSolved();
+    }
+
     const std::vector<DPKHandle> corners{FixedPoint(0, 0), Point(10, 0), Point(16, 8), Point(3, 9)};
     std::vector<DPKHandle> bars;
-    for (int i = 0; i < 4; ++i) {
-        const DPKHandle a = corners[i], b = corners[(i + 1) % 4];
-        bars.push_back(DPKCreateDistance(context, Distance(a, b), a, b));
-    }
-    ExpectSolved();
+};
+
+TEST_F(Ring, WhoTypesAnOldValueFindsTheOldDrawing) {
     struct Drawing {
         double first, second;
         std::vector<std::pair<double, double>> places;
@@ -110,7 +117,7 @@ TEST_F(Solving, WhoTypesAnOldValueFindsTheOldDrawing) {
         type(first, second);
         drawings.push_back(draw());
     }
-    for (const int old : {3, 1, 0}) {
+    for (const int old : {3, 1, 0, 2, 4, 0}) {
         SCOPED_TRACE(old);
         type(drawings[old].first, drawings[old].second);
         for (int i = 0; i < 4; ++i) ExpectAt(corners[i], drawings[old].places[i].first, drawings[old].places[i].second);
@@ -197,6 +204,27 @@ TEST_F(Solving, AnEditIsMadeUpForWheneverItWasStopped) {
         DPKApplyChanges(context);
         EXPECT_EQ(DPKGetStatus(context), uint32_t{DPK_STATUS_SATISFIED}) << patience;
         EXPECT_NEAR(Distance(a, b), length, 2e-6) << patience;
+    }
+    EXPECT_GT(stops, 1);
+}
+
+TEST_F(Ring, AbortOnTheWayToTheOldDrawingChangesNothing) {
+    const auto ask = [](void* left) -> int32_t { return --*static_cast<int*>(left) < 0; };
+    int stops = 0;
+    for (int patience = 0; patience < 100; ++patience) {
+        for (const double length : {10, 15}) {
+            Edit(bars[1], 0, length);
+            ExpectSolved();
+        }
+        const double x = X(corners[2]), y = Y(corners[2]);
+        Edit(bars[1], 0, 10);
+        int questions = patience;
+        DPKSetAbortCallback(context, ask, &questions);
+        const int32_t result = DPKApplyChanges(context);
+        DPKSetAbortCallback(context, nullptr, nullptr);
+        if (result == DPK_OK) break;
+        ++stops;
+        ExpectAt(corners[2], x, y, 0);
     }
     EXPECT_GT(stops, 1);
 }
