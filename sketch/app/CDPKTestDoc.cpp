@@ -63,7 +63,7 @@ CDPKTestDoc::~CDPKTestDoc() { DeleteContents(); }
 
 void CDPKTestDoc::Tell(Change change, const TDF_Label& label) {
     if (change != Change::Removed && !GetLabelConstraint(label).IsNull()) solving_.NoteChange();
-    if (change != Change::Valued) solving_.ForgetLastSolver();
+    if (change != Change::Valued) solving_.DropRestingSolver();
     SketchSolver* solver = solving_.GetSolver();
     switch (change) {
     case Change::Added:
@@ -231,7 +231,7 @@ bool CDPKTestDoc::RecordScript(const QString& path) {
         ShowBox(GetText(ScriptNotOpened));
         return false;
     }
-    solving_.ForgetLastSolver(); // the script doesn't know what came before
+    solving_.DropRestingSolver(); // the script doesn't know what came before
     return true;
 }
 

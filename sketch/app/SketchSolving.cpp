@@ -162,16 +162,20 @@ void SketchSolving::Calculate() {
     if (solver_ || document_.IsBusy()) return;
     if (!document_.IsCreating()) document_.StopTools(); // the solver may move what the mouse holds
     const desktop::WaitCursor wait;
-    std::unique_ptr<SketchSolver> solver = lastSolver_ ? std::move(lastSolver_) : MakeSolver();
+    std::unique_ptr<SketchSolver> solver = restingSolver_ ? std::move(restingSolver_) : MakeSolver();
     if (Solve(*solver, 0))
-        lastSolver_ = std::move(solver);
+        restingSolver_ = std::move(solver);
     else
         document_.ShowReady();
     document_.Notify(HintRedraw);
 }
 
+void SketchSolving::ExpectValue() {
+    if (!solver_ && !restingSolver_) restingSolver_ = MakeSolver();
+}
+
 void SketchSolving::TransferValue(const TDF_Label& constraint) {
-    if (SketchSolver* solver = solver_ ? solver_.get() : lastSolver_.get()) solver->TransferValue(constraint);
+    if (SketchSolver* solver = solver_ ? solver_.get() : restingSolver_.get()) solver->TransferValue(constraint);
 }
 
 // Incremental solving ------------------------------------------------------------------------------------------------
@@ -202,7 +206,7 @@ void SketchSolving::StartIncremental() {
 void SketchSolving::LeaveIncremental() {
     movesUnderConstraints_ = false;
     solver_.reset();
-    ForgetLastSolver();
+    DropRestingSolver();
 }
 
 bool SketchSolving::SolveEdit() {
@@ -227,7 +231,7 @@ void SketchSolving::EditApart(const std::function<void()>& edit) {
 // Undo and redo ------------------------------------------------------------------------------------------------------
 
 void SketchSolving::Forget() {
-    ForgetLastSolver();
+    DropRestingSolver();
     marksOfFailure_.clear();
     mayHaveFaulty_ = true;
     isSolved_ = true;
@@ -245,7 +249,7 @@ void SketchSolving::OnCommit() {
 }
 
 void SketchSolving::OnReturn() {
-    ForgetLastSolver();
+    DropRestingSolver();
     mayHaveFaulty_ = true;
     const int state = document_.GetData()->GetData()->Time();
     placed_.OnReturn(state);

@@ -1,9 +1,9 @@
 #pragma once
 // When a sketch is solved, and what becomes known by that: what moved, the states of constraints, messages.
 //
-// With incremental solving on, one solver lives on and follows every edit. Otherwise Calculate makes one, and goes on
-// with it as long as only values of constraints change: who gives a dimension its old value again finds the old
-// drawing. While the solver works on its thread, nothing else touches it or the sketch.
+// With incremental solving on, one solver lives on and follows every edit. Otherwise one rests until Calculate, and
+// lives as long as only values of constraints change: who gives a dimension its old value again finds the old drawing.
+// While the solver works on its thread, nothing else touches it or the sketch.
 
 #include "sketch/app/PlacedPoints.h"
 #include "sketch/app/SketchSolver.h"
@@ -43,9 +43,10 @@ public:
     // What is known --------------------------------------------------------------------------------------------------
     // Constraints or what they hold have changed, and wait for a solve.
     void NoteChange() { isSolved_ = false; }
+    void ExpectValue(); // before a constraint gets another one
     void TransferValue(const TDF_Label& constraint);
     // Something else than a value has changed, and not by a solve.
-    void ForgetLastSolver() { lastSolver_.reset(); }
+    void DropRestingSolver() { restingSolver_.reset(); }
     // The user has put these points and centres there.
     void Put(const PlacedPoints::Places& places) { placed_.Add(places); }
     bool HasFaultyConstraints() const;
@@ -68,7 +69,7 @@ private:
     bool isBusy_ = false;
     std::atomic<bool> stop_ = false;
     std::unique_ptr<SketchSolver> solver_;
-    std::unique_ptr<SketchSolver> lastSolver_; // of Calculate
+    std::unique_ptr<SketchSolver> restingSolver_;
     bool movesUnderConstraints_ = false;
     // States that a failed solve changed, with the old ones: no command holds them, so the next undo or solution
     // takes them back.

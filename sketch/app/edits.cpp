@@ -158,6 +158,7 @@ void CDPKTestDoc::EditConstraint(const TDF_Label& label, const CDPKTestConstrPro
         sameObjects = GetShape(constraint->GetGeometry(i + 1)).IsSame(arguments[i].shape);
 
     if (sameObjects && (!type.hasValue || GetLabelReal(label) == value)) return;
+    if (sameObjects) solving_.ExpectValue();
 
     EditTogether([&] {
         if (sameObjects) {

@@ -114,7 +114,7 @@ TDF_Label CDPKTestDoc::ResolveObjectLabel(const TDF_Label& label) const {
 void CDPKTestDoc::ReplaceShapeInTree(const TDF_Label& parent, const TopoDS_Shape& old, const TopoDS_Shape& shape,
                                      const QString& name, bool withParts, const TDF_Label& object,
                                      const std::vector<TopoDS_Shape>& oldParts, bool notify) {
-    solving_.ForgetLastSolver();
+    solving_.DropRestingSolver();
     std::vector<TDF_Label> constraints;
     for (const TDF_Label& label : FindLabelsOfShape(parent, old)) {
         const TDF_Label holder = label.Father();

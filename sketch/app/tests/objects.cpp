@@ -319,7 +319,6 @@ TEST_F(Objects, ADimensionsOldValueBringsTheOldDrawingBack) {
     const TDF_Label crank = Constrain(TDataXtd_DISTANCE, {a, b}, 5);
     Constrain(TDataXtd_DISTANCE, {b, c}, std::sqrt(45));
     Constrain(TDataXtd_DISTANCE, {c, d}, 5);
-    document->Calculate();
     const auto change = [&](double length) {
         document->EditConstraint(crank, *FindConstraintType(TDataXtd_DISTANCE), length,
                                  {{GetLabelShape(a), "a"}, {GetLabelShape(b), "b"}});
