@@ -87,13 +87,11 @@ void CheapSchedules::beginRound(Value most, std::size_t widest, bool arePricesNe
     limit = most * fractions;
     width = widest;
     placed = 0;
+    if (arePricesNew) layersPriced = stepsPriced = 0;
     std::vector<State>& none = layers[0].states;
     position = none.size();
-    if (!none.empty()) {
-        if (arePricesNew) priceAnew();
-    } else if (const std::optional<State> start = first()) {
-        none.push_back(*start);
-    }
+    if (!none.empty()) return;
+    if (const std::optional<State> start = first()) none.push_back(*start);
 }
 
 // None: no schedule is so cheap.
@@ -136,6 +134,7 @@ std::vector<SmallPlan::Window> CheapSchedules::cheapWindows() const {
 }
 
 bool CheapSchedules::run(long& work) {
+    if (!priceAnew(work)) return false;
     for (;;) {
         Layer& layer = layers[placed];
         while (layer.states.size() < until && !layer.open.empty()) {
@@ -188,18 +187,24 @@ void CheapSchedules::keep(const State& state) {
     states.push_back(state);
 }
 
-// What was known to cost so much still does, even where the new prices tell less.
-void CheapSchedules::priceAnew() {
-    for (std::size_t i = 0; i < layers.size(); ++i) {
-        for (Step& step : layers[i].open)
-            step.atLeast = std::max(step.atLeast, leastOf(*after(step, layers[i - 1].states[step.from])));
-        for (State& state : layers[i].states) {
+// What was known to cost so much still does, even where the new prices tell less. False: paused.
+bool CheapSchedules::priceAnew(long& work) {
+    for (; layersPriced < layers.size(); ++layersPriced, stepsPriced = 0) {
+        auto& [open, states, known] = layers[layersPriced];
+        for (; stepsPriced < open.size(); ++stepsPriced) {
+            if (work <= 0) return false;
+            Step& step = open[stepsPriced];
+            step.atLeast = std::max(step.atLeast, leastOf(*after(step, layers[layersPriced - 1].states[step.from])));
+            work -= stepsPerState;
+        }
+        for (State& state : states) {
             state.spent = prices.ofRules() + state.cost * fractions;
             for (int task = 0; task < plan.size(); ++task)
                 if (!(state.undone >> task & 1))
                     state.spent += prices.ofRules(task, state.ways[task], state.starts[task]);
         }
     }
+    return true;
 }
 
 bool CheapSchedules::hasSeenAll() const {

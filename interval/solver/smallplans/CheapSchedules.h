@@ -106,13 +106,14 @@ private:
     std::vector<Layer> layers;
     Value dropped = SmallPlan::impossible; // there was no room for states that cost so much at least
 
-    std::size_t width = 0;                  // of the present round
-    int placed = 0;                         // tasks, in the present layer
-    std::size_t position = 0;               // the next state there from which the round goes on
-    std::size_t until = 0;                  // so many states there are to be, at most
-    View here, there;                       // of the present state, and of one with a task more
-    std::vector<std::optional<Rest>> rests; // of the present state, by time; only those that were asked for
-    std::vector<int> asked;                 // these times
+    std::size_t layersPriced = 0, stepsPriced = 0; // as the present prices are: these, and so many of the next one
+    std::size_t width = 0;                         // of the present round
+    int placed = 0;                                // tasks, in the present layer
+    std::size_t position = 0;                      // the next state there from which the round goes on
+    std::size_t until = 0;                         // so many states there are to be, at most
+    View here, there;                              // of the present state, and of one with a task more
+    std::vector<std::optional<Rest>> rests;        // of the present state, by time; only those that were asked for
+    std::vector<int> asked;                        // these times
 
     void readPeople();
     void readGroups();
@@ -122,7 +123,7 @@ private:
     void choose(long& work);
     void dropOthers();
     void keep(const State& state);
-    void priceAnew();
+    bool priceAnew(long& work);
     void expand(int place, long& work);
     const Rest& restAt(const State& state, int time, long& work);
     int latestStart(const State& state, long& work);
