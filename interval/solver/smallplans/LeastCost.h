@@ -35,6 +35,7 @@ public:
     void lowerTo(const LeastCost& other); // where that is cheaper
 
     bool exists() const { return !lines.empty(); }
+    long length() const { return static_cast<long>(lines.size()); }
     Value ever() const { return exists() ? lines.back().cost : impossible; }
     Value by(int time) const;
     int soonest(int time) const; // for what it costs by then

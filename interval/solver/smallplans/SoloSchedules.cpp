@@ -36,10 +36,10 @@ void SoloSchedules::explore(Part part, Core& core, long& work) {
     std::optional<Known> best;
     std::vector<double> prices = part.prices;
     for (int tries = 0; tries < mostTries && !isDear(); ++tries) {
-        if (core.stopped()) return open.push_back(std::move(part));
         if (!raisePrices(part, prices) && best) break;
-        const std::optional<SoloWork::Schedule> schedule = solo.solve(part.windows, rounded(prices));
-        work -= solo.steps() + static_cast<long>(known.size() * (prices.size() + 1));
+        const std::optional<SoloWork::Schedule> schedule = solo.solve(core, part.windows, rounded(prices), work);
+        if (core.stopped()) return open.push_back(std::move(part));
+        work -= static_cast<long>(known.size() * (prices.size() + 1));
         if (!schedule) return;
         offer(*schedule);
         if (known.size() == mostKnown) known.erase(known.begin());

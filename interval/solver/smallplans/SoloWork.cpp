@@ -114,8 +114,8 @@ void SoloWork::addWays(int task, int way, int duration, const std::vector<SmallP
     }
 }
 
-std::optional<SoloWork::Schedule> SoloWork::solve(const std::vector<SmallPlan::Window>& windows,
-                                                  const std::vector<Value>& prices) {
+std::optional<SoloWork::Schedule> SoloWork::solve(Core& core, const std::vector<SmallPlan::Window>& windows,
+                                                  const std::vector<Value>& prices, long& work) {
     Schedule schedule{
         0, std::vector<const Way*>(plan.tasks.size() + plan.ends.size()), std::vector<int>(plan.times()), {}};
     std::vector<Value> slopes(plan.times());
@@ -130,8 +130,9 @@ std::optional<SoloWork::Schedule> SoloWork::solve(const std::vector<SmallPlan::W
     for (const std::vector<int>& own : alone)
         if (!placeAlone(own, schedule)) return {};
     if (people.empty()) return schedule;
-    fill();
-    divide();
+    fill(core, work);
+    if (core.stopping()) return {};
+    divide(work);
     Set left = static_cast<Set>(sums[0].size()) - 1;
     if (sums.back()[left] > dearest) return {};
     for (std::size_t person = people.size(); person-- > 0;) {
@@ -146,19 +147,6 @@ std::optional<SoloWork::Schedule> SoloWork::solve(const std::vector<SmallPlan::W
         left &= ~own;
     }
     return schedule;
-}
-
-long SoloWork::steps() const {
-    constexpr long stepsPerSet = 4, splitsPerStep = 20;
-    long sets = 0, splits = 0;
-    for (const Pace& pace : paces) sets += static_cast<long>(pace.costs.size() * tasks.size());
-    for (std::size_t person = 1; person + 1 < people.size(); ++person) {
-        const int possible = std::popcount(kinds[people[person]].possible);
-        long own = 1L << (tasks.size() - possible);
-        for (int i = 0; i < possible; ++i) own *= 3;
-        splits += own;
-    }
-    return sets * stepsPerSet + splits / splitsPerStep;
 }
 
 double SoloWork::steepest() const {
@@ -207,12 +195,17 @@ void SoloWork::forLastOf(const Pace& pace, Set set, const Action& action) {
     }
 }
 
-void SoloWork::fill() {
+void SoloWork::fill(Core& core, long& work) {
+    constexpr Set atOnce = 64; // then it is asked whether the search is stopped
     for (Pace& pace : paces)
         for (Set set = 1; set < pace.costs.size(); ++set) {
+            if (set % atOnce == 0 && core.stopped()) return;
             LeastCost& least = pace.costs[set];
             least.clear();
-            forLastOf(pace, set, [&](int, std::size_t) { least.lowerTo(with); });
+            forLastOf(pace, set, [&](int, std::size_t) {
+                least.lowerTo(with);
+                work -= with.length();
+            });
         }
     for (Kind& kind : kinds)
         for (Set set = 0; set < kind.least.size(); ++set) {
@@ -224,19 +217,24 @@ void SoloWork::fill() {
 
 // ---- who does what
 
-void SoloWork::divide() {
+void SoloWork::divide(long& work) {
+    constexpr long splitsPerStep = 20;
+    long splits = 0;
     const Set all = static_cast<Set>(sums[0].size()) - 1;
     sums[0] = kinds[people[0]].least;
     for (std::size_t person = 1; person < people.size(); ++person) {
         const Kind& kind = kinds[people[person]];
         const std::vector<Value>& others = sums[person - 1];
         for (Set set = person + 1 == people.size() ? all : 1; set <= all; ++set) {
+            const Set possible = set & kind.possible;
             Value least = others[set];
-            for (Set own = set & kind.possible; own != 0; own = (own - 1) & set & kind.possible)
+            for (Set own = possible; own != 0; own = (own - 1) & possible)
                 least = std::min(least, kind.least[own] + others[set & ~own]);
             sums[person][set] = least;
+            splits += 1L << std::popcount(possible);
         }
     }
+    work -= splits / splitsPerStep;
 }
 
 // From the last one on.

@@ -29,9 +29,9 @@ public:
         std::vector<int> times;                  // as the plan numbers them
         std::vector<std::pair<int, int>> inTurn; // tasks that somebody does one after the other
     };
-    // The cheapest one with its times in these windows. Nothing: there is none.
-    std::optional<Schedule> solve(const std::vector<SmallPlan::Window>& windows, const std::vector<Value>& prices);
-    long steps() const;      // of that
+    // The cheapest one with its times in these windows. Nothing: there is none, or the core is stopping.
+    std::optional<Schedule> solve(Core& core, const std::vector<SmallPlan::Window>& windows,
+                                  const std::vector<Value>& prices, long& work);
     double steepest() const; // so much all tasks together lose in a moment, at most
 
 private:
@@ -70,8 +70,8 @@ private:
                        const std::vector<Value>& prices) const; // by time
     template <class Action>
     void forLastOf(const Pace& pace, Set set, const Action& action);
-    void fill();
-    void divide();
+    void fill(Core& core, long& work);
+    void divide(long& work);
     void placeAll(const Kind& kind, Set set, Schedule& schedule);
     bool placeAlone(const std::vector<int>& own, Schedule& schedule);
     void place(int way, int finish, Schedule& schedule) const;
