@@ -20,14 +20,25 @@ bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std
     Found cheapest{plan.costOf(best + reached), {}, {}};
     if (solo && solo->cost < cheapest.cost) solo.reset(); // the model refused that: it knows more than the plan
     if (lowest >= best) return false;
-    if (solo)
+    const bool knowsNone = !prices && cheapest.cost > plan.highestCost();
+    if (solo && knowsNone && hasPrices(plan)) findFirst(core, cheapest, work);
+    if (solo && cheapest.starts.empty())
         goThrough(core, cheapest, work);
-    else if (hasPrices(plan))
+    else if (!solo && hasPrices(plan))
         usePrices(core, cheapest, work);
     if (cheapest.starts.empty()) return false;
     found = plan.valuesOf(cheapest.starts, cheapest.ways);
     offered.push_back(std::move(cheapest.starts));
     return true;
+}
+
+// To go through all starts takes long where absences part them; good schedules tell that most of them are too dear.
+void LongPlanSearch::findFirst(Core& core, Found& best, long& work) {
+    constexpr long enough = 200'000;
+    long left = enough;
+    prices.emplace(plan);
+    tune(core, best, left);
+    work -= enough - left;
 }
 
 void LongPlanSearch::goThrough(Core& core, Found& best, long& work) {

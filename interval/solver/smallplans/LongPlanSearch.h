@@ -5,11 +5,11 @@
 
 // Solves small plans whose times have no steps in common, like durations of 3,671 seconds.
 //
-// Where nobody needs help, it goes through all schedules itself. For the others, and where the model refuses what was
-// found so, better and better prices of time give better and better schedules, and a bound that holds anywhere in the
-// tree search (PriceBound). That one proves: mostly the best schedule is known by then, and few decisions are left
-// open. Where the tree still goes on, prices of their own are made for places that it has come to: a few decisions
-// change much.
+// Prices of time give a first schedule. Where nobody needs help, the search then goes through all cheaper ones itself.
+// For the others, and where the model refuses what was found so, better and better prices give better and better
+// schedules, and a bound that holds anywhere in the tree search (PriceBound). That one proves: mostly the best schedule
+// is known by then, and few decisions are left open. Where the tree still goes on, prices of their own are made for
+// places that it has come to: a few decisions change much.
 namespace interval {
 
 class LongPlanSearch final : public LocalSearch {
@@ -41,6 +41,7 @@ private:
         Value cost; // all that counts is cheaper
         std::vector<int> starts, ways;
     };
+    void findFirst(Core& core, Found& best, long& work);
     void goThrough(Core& core, Found& best, long& work);
     void usePrices(Core& core, Found& best, long& work);
     bool isNew(const std::vector<int>& starts) const;
