@@ -19,12 +19,20 @@ double DPKEPDragMemory::wayBetween(const Values& from, const Values& to) {
 
 void DPKEPDragMemory::BeginDrag(Values home) { places_ = {{Values(hand_.to.size()), std::move(home)}}; }
 
+// Where it is pulled on from, rounding makes a way of its own, which leads nowhere.
+bool DPKEPDragMemory::standsStill() const {
+    constexpr double most = 0.5; // of what was asked for
+    return wayBetween(hand_.from, hand_.to) < most * hand_.way;
+}
+
 double DPKEPDragMemory::ShareOfWayHome() const {
+    if (standsStill()) return 0;
     const double before = lengthOf(hand_.from);
     return before > 0 ? std::clamp(1 - WayFromHome() / before, 0.0, 1.0) : 0;
 }
 
 const DPKEPDragMemory::Values* DPKEPDragMemory::Recall() const {
+    if (standsStill()) return nullptr;
     const Values* nearest = nullptr;
     double least = wayBetween(hand_.from, hand_.to);
     for (const Place& place : places_)

@@ -54,6 +54,7 @@ public:
 private:
     static double lengthOf(const Values& way);
     static double wayBetween(const Values& from, const Values& to);
+    bool standsStill() const;
 
     std::vector<Place> places_; // on the way; the first is where the drag began
     HandStep hand_;

@@ -485,6 +485,23 @@ TEST_F(Dragging, NothingLeapsWhenASideIsPulled) {
     }
 }
 
+// Events of the mouse needn't mean that it has moved, as on a grid. The end of a bar may only come nearer with them.
+TEST_F(Dragging, NothingLeavesAHandThatStandsStill) {
+    const DPKHandle end = Point(10, 0);
+    DPKCreateDistance(context, 10, FixedPoint(0, 0), end);
+    ExpectSolved();
+    constexpr double far = 20;
+    for (int step = 1; step <= 60; ++step) {
+        const double x = 10 + far * std::sin(0.1 * step), y = far * (1 - std::cos(0.1 * step));
+        double missing = HUGE_VAL;
+        for (int event = 0; event < 5; ++event) {
+            Drag(end, x - X(end), y - Y(end));
+            EXPECT_LT(std::hypot(x - X(end), y - Y(end)), missing + 1e-3) << step;
+            missing = std::hypot(x - X(end), y - Y(end));
+        }
+    }
+}
+
 // An arm of bars, of which the last is led around and home again by another way. The joints between have many ways to
 // follow; if they drifted off on the way, they would have to leap at the end of it.
 TEST_F(Dragging, AnArmComesHomeByAnyWayWithoutALeap) {
