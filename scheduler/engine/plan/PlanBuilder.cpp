@@ -406,7 +406,8 @@ void PlanBuilder::ReadTakings() {
 void PlanBuilder::Sort() {
     std::vector<ProjectPlan::Block>& blocks = plan_.blocks;
     std::vector<int>& order = plan_.order;
-    std::vector<int> waitsFor(blocks.size()), rank(blocks.size(), -1);
+    std::vector<int> waitsFor(blocks.size()), &rank = ranks_;
+    rank.assign(blocks.size(), -1);
     for (std::size_t b = 0; b < blocks.size(); ++b)
         for (const ProjectPlan::Link& link : blocks[b].before) waitsFor[b] += link.lag >= 0;
     const auto place = [&](int b) {
@@ -459,6 +460,23 @@ void PlanBuilder::FindNeighbours(const Job& parent) {
     }
     hold.before.assign(before.begin(), before.end());
     hold.after.assign(after.begin(), after.end());
+    hold.shortest = ShortestTime(hold, inside);
+}
+
+// The longest way through what is inside.
+PlanBuilder::Time PlanBuilder::ShortestTime(const ProjectPlan::Hold& hold, const std::set<int>& inside) const {
+    std::vector<int> order(inside.begin(), inside.end());
+    std::sort(order.begin(), order.end(), [this](int a, int b) { return ranks_[a] < ranks_[b]; });
+    std::unordered_map<int, Time> later{{hold.first, 0}}; // than the first block
+    for (const int b : order) {
+        const auto from = later.find(b);
+        if (from == later.end()) continue;
+        const Time start = from->second;
+        for (const ProjectPlan::Link& link : plan_.blocks[b].after)
+            if (link.orders && inside.count(link.block))
+                later[link.block] = std::max(later[link.block], start + link.lag - link.isStrict - link.doubt);
+    }
+    return later[hold.last];
 }
 
 void PlanBuilder::Measure() {

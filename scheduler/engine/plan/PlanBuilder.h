@@ -5,6 +5,7 @@
 #include "scheduler/engine/plan/ProjectPlan.h"
 
 #include <optional>
+#include <set>
 #include <unordered_map>
 
 class QXEJob;
@@ -63,6 +64,7 @@ private:
     FixedDistances distances_;               // of the nodes: simple jobs, and the two ends of parents
     std::vector<ProjectPlan::Place> places_; // of the nodes
     std::vector<Arc> arcs_;
+    std::vector<int> ranks_;              // of the blocks, in the plan's order
     std::vector<char> isAwaited_, waits_; // by node: something comes after it, or before it
     std::vector<std::vector<QXEJob*>> apart_, different_;
     // By the object: places in the plan's lists, for the usage of a pool that of its first choice.
@@ -97,5 +99,6 @@ private:
     void ReadTakings();
     void Sort();
     void FindNeighbours(const Job& parent);
+    Time ShortestTime(const ProjectPlan::Hold& hold, const std::set<int>& inside) const;
     void Measure();
 };

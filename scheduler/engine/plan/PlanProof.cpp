@@ -107,11 +107,7 @@ uir_task PlanProof::TaskOf(const Workload::Task& task) const {
     const Nodes nodes{model_};
     if (task.last < 0) return TaskOf(task.block, task, task.amount);
     const unsigned duration = nodes.variable(kind_integer), amount = task.amount == 1 ? 0 : nodes.number(task.amount);
-    Time shortest = 0; // with any one of the jobs inside
-    for (const ProjectPlan::Link& from : plan_.blocks[task.block].after)
-        for (const ProjectPlan::Link& to : plan_.blocks[from.block].after)
-            if (to.block == task.last) shortest = std::max(shortest, from.lag - from.doubt + to.lag - to.doubt);
-    nodes.require(nodes.apply(op_greater_equal, duration, nodes.number(ticks_.Of(shortest))));
+    nodes.require(nodes.apply(op_greater_equal, duration, nodes.number(ticks_.Of(task.duration))));
     return {blocks_[task.block], duration, blocks_[task.last], 0, amount};
 }
 

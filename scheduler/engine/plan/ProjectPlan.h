@@ -62,6 +62,7 @@ struct ProjectPlan {
         std::vector<PeopleUse> people;
         std::vector<CrewUse> crews;
         int first = 0, last = 0;                  // blocks where it begins and ends
+        Time shortest = 0;                        // between their starts, by what is inside
         bool isExact = false;                     // it does so at their very starts
         bool mayMove = false;                     // the first one is nothing but its beginning
         std::vector<std::pair<int, Time>> starts; // of the sub-jobs: blocks and delays

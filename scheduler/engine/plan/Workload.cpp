@@ -53,7 +53,7 @@ void Workload::AddPeople(const People& people) {
     for (const ProjectPlan::Hold& hold : plan_.holds)
         for (const ProjectPlan::PeopleUse& use : hold.people)
             if (hold.isExact && use.exclusive && isInside[use.group])
-                all.tasks.push_back({{0, 0}, hold.first, use.count, hold.last});
+                all.tasks.push_back({{0, hold.shortest}, hold.first, use.count, hold.last});
     groups_.push_back(std::move(all));
 }
 
@@ -65,7 +65,8 @@ void Workload::AddCrews() {
             if (Counts(use)) groups_[first + use.crew].tasks.push_back({use, int(b), use.amount});
     for (const ProjectPlan::Hold& hold : plan_.holds)
         for (const ProjectPlan::CrewUse& use : hold.crews)
-            if (hold.isExact) groups_[first + use.crew].tasks.push_back({{0, 0}, hold.first, use.amount, hold.last});
+            if (hold.isExact)
+                groups_[first + use.crew].tasks.push_back({{0, hold.shortest}, hold.first, use.amount, hold.last});
 }
 
 namespace {

@@ -17,7 +17,7 @@ public:
     using Time = ProjectPlan::Time;
     struct Task : ProjectPlan::Stay {
         int block, amount;
-        int last = -1; // it runs until this block, however long that is; -1: as long as it says
+        int last = -1; // it runs until this block, perhaps longer than it says; -1: just so long
     };
     struct Group { // of which the running tasks never take more than the capacity
         int capacity;

@@ -16,7 +16,6 @@ struct Span {
 std::vector<Span> spansOf(const ProjectPlan& plan, const Workload::Group& group) {
     std::vector<Span> spans;
     for (const Workload::Task& task : group.tasks) {
-        if (task.last >= 0) continue; // it may take no time
         const ProjectPlan::Block& block = plan.blocks[task.block];
         spans.push_back({block.earliest + task.delay, block.latest + task.delay + task.duration,
                          task.duration * Time(task.amount)});

@@ -178,6 +178,27 @@ TEST_F(Project, TooMuchWorkBetweenTwoDatesHasNoSchedule) {
     }
 }
 
+// Each group needs the room from its first job to its last, however long the second waits.
+TEST_F(Project, TooManyGroupsForOneRoomHaveNoSchedule) {
+    constexpr int groups = 200, first = 3, second = 2, begin = 1000;
+    IQXEResource& room = IQXEResource::create("Room", &s, nullptr);
+    std::vector<IQXEJob*> all;
+    for (int i = 0; i < groups; ++i) {
+        all.push_back(&IQXEJob::create("Group", &s, nullptr));
+        IQXEJob &a = job(first), &b = job(second);
+        for (IQXEJob* part : {&a, &b}) all.back()->QXIAddSubjob(part, true);
+        IQXEConstraintJobOrder::create(&a, &b, jspFinishStart, rtLessEqual, 0, &s);
+        all.back()->QXIAttachResource(&room, "", true, nullptr, nullptr);
+        all.back()->SetStartValue(begin, 10'000);
+    }
+    within(10'000);
+    const int end = begin + groups * (first + second);
+    for (const int last : {end - 1, end}) {
+        for (IQXEJob* group : all) group->SetFinishValue(0, last);
+        EXPECT_EQ(calculate() == 0 && next(), last == end);
+    }
+}
+
 // The second job may begin a day before the first one at most, but takes two and needs the whole crew.
 TEST_F(Project, WhatACrewMakesImpossibleIsNotTriedSecondBySecond) {
     constexpr int day = 86'400;
