@@ -247,9 +247,12 @@ bool Crews::formTeams(int work) {
         for (const Team& team : teams)
             for (std::size_t i = 0; i < kinds.size(); ++i) {
                 const auto isHere = [&](const Need& need) { return need.kind == kinds[i]; };
-                if (std::any_of(team.needs.begin(), team.needs.end(), isHere)) continue;
+                const auto here = std::find_if(team.needs.begin(), team.needs.end(), isHere);
+                const bool isNew = here == team.needs.end();
+                if (!isNew && (!shares || here->count == counts[kinds[i]])) continue; // one of the places has him alone
                 larger.push_back(team);
-                if (kinds[i] != nobody) larger.back().needs.push_back({kinds[i], shares ? 1 : counts[kinds[i]]});
+                if (isNew && kinds[i] != nobody)
+                    larger.back().needs.push_back({kinds[i], shares ? 1 : counts[kinds[i]]});
                 larger.back().choices.push_back({choice, first + static_cast<Value>(i)});
             }
         teams = std::move(larger);

@@ -546,6 +546,20 @@ TEST(Costs, AreLeastWithManyMachines) {
     }
 }
 
+// Somebody whom tasks may share can take both places of one. Then the other one is free for the next task.
+TEST(Costs, AreLeastWhereOneTakesTwoPlaces) {
+    Core core;
+    const Variable first = core.newVariable(0, 20), second = core.newVariable(0, 20), cost = core.newVariable(0, 40);
+    const interval::Task shared{term(first), term(first) + 3, core.constant(3)};
+    const interval::Task alone{term(second), term(second) + 3, core.constant(3)};
+    const auto choice = [&] { return term(core.newVariable(1, 2)); };
+    postPools(core, {{0, 1}}, {{shared, choice(), 0, true}, {shared, choice(), 0, true}, {alone, choice(), 0}});
+    core.addSum({{-1, cost}, {1, first}, {1, second}}, 0);
+    Search search(core, cost, {first, second});
+    ASSERT_EQ(search.next(), Search::Answer::solution);
+    EXPECT_EQ(search.low()[cost], 0);
+}
+
 // Latest starts were reached before: the sum of both can't get as low as it is looked for then.
 TEST(Costs, AreNotSoughtBelowWhatReachedGoalsAllow) {
     Core core;
