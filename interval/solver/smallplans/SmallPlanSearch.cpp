@@ -39,13 +39,14 @@ std::vector<Reached> reachedGoals(Core& core, const Literals& within) {
     return goals;
 }
 
-Costs costsOf(Core& core, Variable objective, const Literals& within, Value best) {
+// A goal's price is at most so many times that of the one after it.
+Costs costsOf(Core& core, Variable objective, const Literals& within, Value best, Value mostTimes) {
     constexpr Value highestGain = Value{1} << 40;
     Costs costs{{{1, lowSide(objective)}}};
-    Value gain = std::min(best - core.low(objective), highestGain);
+    Value gain = std::min(best - core.low(objective), highestGain), price = 1;
     for (const auto& [goal, behindRoot, alone] : reachedGoals(core, within)) {
         const Value value = core.low(goal), next = alone.objectiveOf(alone.costOf(value + 1));
-        const Value price = std::min(gain / std::max<Value>(next - value, 1) + 1, highestPrice);
+        price = std::min({gain / std::max<Value>(next - value, 1) + 1, price * mostTimes, highestPrice});
         costs.sum.push_back({price, lowSide(goal)});
         costs.reached += price * value;
         gain += price * std::min(value - alone.objectiveOf(0), highestGoal);
@@ -59,8 +60,13 @@ std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objectiv
     if (core.kind(objective) == Kind::real) return nullptr;
     std::unique_ptr<LocalSearch> search;
     if (core.assume(within) && core.propagate() && core.low(objective) <= best) {
-        Costs costs = costsOf(core, objective, within, best);
-        std::optional<SmallPlan> plan = SmallPlan::read(core, std::move(costs.sum), extent);
+        Costs costs = costsOf(core, objective, within, best, highestPrice);
+        std::optional<SmallPlan> plan = SmallPlan::read(core, costs.sum, extent);
+        if (!plan && costs.sum.size() > 1) { // the sum may be too high to reckon with: mostly lower prices do, too
+            constexpr Value muchMore = 1 << 10;
+            costs = costsOf(core, objective, within, best, muchMore);
+            plan = SmallPlan::read(core, costs.sum, extent);
+        }
         if (plan && plan->isLong && LongPlanSearch::suits(*plan))
             search = std::make_unique<LongPlanSearch>(std::move(*plan), objective, costs.reached, within);
         else if (plan && !plan->isLong)
