@@ -673,6 +673,7 @@ private:
     Result followHand();
     Result comeHome();
     bool lagsBehind(const std::vector<double>& there) const;
+    double wayOfOthers(std::vector<double> values) const;
     bool leavesHand(const std::vector<double>& found, double missing, const std::vector<double>& there) const;
 
     std::vector<double> remembered(std::vector<double> values) const {
@@ -730,9 +731,14 @@ DPKNumericProblem::Result DPKNumericProblem::DragStep::followHand() {
 }
 
 bool DPKNumericProblem::DragStep::lagsBehind(const std::vector<double>& there) const {
+    return problem_.used_ <= ManyVariables && wayOfOthers(problem_.solution_) > wayOfOthers(there) + handWay_;
+}
+
+// From home, without what is held: that has the hand to follow.
+double DPKNumericProblem::DragStep::wayOfOthers(std::vector<double> values) const {
     const std::vector<double>& home = memory_.Home();
-    return problem_.used_ <= ManyVariables &&
-           problem_.WayBetween(home, problem_.solution_) > problem_.WayBetween(home, there) + handWay_;
+    for (const auto& target : problem_.targets_) values[target->Variable()] = home[target->Variable()];
+    return problem_.WayBetween(home, values);
 }
 
 // After the hand was followed. Where coming home leads to nothing better, that remains.

@@ -485,19 +485,20 @@ TEST_F(Dragging, NothingLeapsWhenASideIsPulled) {
     }
 }
 
-// Events of the mouse needn't mean that it has moved, as on a grid. The end of a bar may only come nearer with them.
-TEST_F(Dragging, NothingLeavesAHandThatStandsStill) {
-    const DPKHandle end = Point(10, 0);
-    DPKCreateDistance(context, 10, FixedPoint(0, 0), end);
+// The end of a bar is led around and back out of its reach. Events of the mouse needn't mean that it has moved, as on a
+// grid.
+TEST_F(Dragging, ABarAlwaysPointsToTheHand) {
+    constexpr double length = 10, far = 20;
+    const DPKHandle end = Point(length, 0);
+    DPKCreateDistance(context, length, FixedPoint(0, 0), end);
     ExpectSolved();
-    constexpr double far = 20;
     for (int step = 1; step <= 60; ++step) {
-        const double x = 10 + far * std::sin(0.1 * step), y = far * (1 - std::cos(0.1 * step));
-        double missing = HUGE_VAL;
+        SCOPED_TRACE(step);
+        const double x = length + far * std::sin(0.1 * step), y = far * (1 - std::cos(0.1 * step));
+        const double share = length / std::hypot(x, y);
         for (int event = 0; event < 5; ++event) {
             Drag(end, x - X(end), y - Y(end));
-            EXPECT_LT(std::hypot(x - X(end), y - Y(end)), missing + 1e-3) << step;
-            missing = std::hypot(x - X(end), y - Y(end));
+            ExpectAt(end, share * x, share * y, 1e-3);
         }
     }
 }
