@@ -123,13 +123,7 @@ std::vector<SmallPlan::Window> CheapSchedules::cheapWindows() const {
         windows[SmallPlan::startOf(task)].narrow(start);
         windows[SmallPlan::finishOf(task)].narrow(finish);
     }
-    for (int i = 0; i < 2 * plan.size(); ++i)
-        for (int j = 0; j < plan.times(); ++j) {
-            if (const int lag = plan.lags[i][j]; lag != SmallPlan::noOrder)
-                windows[j].first = std::max(windows[j].first, windows[i].first + lag);
-            if (const int lag = plan.lags[j][i]; lag != SmallPlan::noOrder)
-                windows[j].last = std::min(windows[j].last, windows[i].last - lag);
-        }
+    plan.followOrders(windows);
     return windows;
 }
 

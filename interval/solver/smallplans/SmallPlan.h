@@ -24,7 +24,7 @@ public:
     static constexpr int mostPeople = 60;
     using Kinds = std::uint64_t; // of people, a bit each
     static constexpr std::size_t mostRations = 8;
-    static constexpr int noOrder = -1'000'000;
+    static constexpr int noOrder = -(1 << 30); // longer than any plan
     static constexpr Value impossible = valueLimit;
 
     struct Bend {
