@@ -65,24 +65,28 @@ void View::Print(QPrinter& printer) {
 }
 
 // In the printer's queue, and of a PDF file: that of another document lies beside the last one.
-static void NamePrint(QPrinter& printer, const QString& title) {
-    const QString before = printer.docName(), file = printer.outputFileName();
+static void NamePrint(QPrinter& printer, const Document& document) {
+    const QString title = document.GetTitle(), before = printer.docName(), file = printer.outputFileName();
     printer.setDocName(title);
     if (before.isEmpty() || before == title || file.isEmpty()) return;
-    printer.setOutputFileName(
-        QFileInfo(file).dir().filePath(QFileInfo(title).completeBaseName() + QStringLiteral(".pdf")));
+    // Only the title of a file has an extension: "Phase 1.2" has none.
+    QString name = document.GetPathName().isEmpty() ? title : QFileInfo(title).completeBaseName();
+    name.replace(QLatin1Char('/'), QLatin1Char('-'));
+    printer.setOutputFileName(QFileInfo(file).dir().filePath(name + QStringLiteral(".pdf")));
 }
 
 void View::OnFilePrint() {
     QPrinter& printer = Application::Get().GetPrinter();
-    if (document_) NamePrint(printer, document_->GetTitle());
+    if (document_) NamePrint(printer, *document_);
     QPrintDialog dialog(&printer, this);
     dialog.setMinMax(1, GetPageCount(printer));
     if (dialog.exec() == QDialog::Accepted) Print(printer);
 }
 
 void View::OnFilePrintPreview() {
-    QPrintPreviewDialog dialog(&Application::Get().GetPrinter(), this);
+    QPrinter& shared = Application::Get().GetPrinter();
+    if (document_) NamePrint(shared, *document_);
+    QPrintPreviewDialog dialog(&shared, this);
     QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, this,
                      [this](QPrinter* printer) { Print(*printer); });
     dialog.exec();

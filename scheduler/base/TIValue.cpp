@@ -341,6 +341,8 @@ bool TIValue::isEqual(const TIValue& other) const {
     return false;
 }
 
+bool TIValue::isSame(const TIValue& other) const { return tag_ == other.tag_ && asHexString() == other.asHexString(); }
+
 bool TIValue::isEmpty() const {
     if (isMarked()) return true;
     switch (getType()) {

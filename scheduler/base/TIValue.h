@@ -78,6 +78,7 @@ public:
 
     bool isEqual(const TIValue& other) const; // reals within the format's precision
     friend bool operator==(const TIValue& a, const TIValue& b) { return a.isEqual(b); }
+    bool isSame(const TIValue& other) const; // to the last digit
     bool isEmpty() const;
     bool isExact() const;
     bool isValid() const; // posts a last error when false

@@ -82,7 +82,7 @@ void SolutionSearch::Prepare(const Snapshot& root, unsigned objective, bool prov
 void SolutionSearch::OpenGoals(std::size_t first) const {
     for (std::size_t i = first; i < task_.objectives.size(); ++i) {
         const unsigned goal = task_.objectives[i];
-        if (values_.KindOf(goal) == kind_real) continue;
+        if (IsReal(goal)) continue;
         const int optimum = values_.RangeOf(goal).high, least = values_.RangeOf(goal, all_).low;
         values_.Limit(goal, std::max(optimum - 1, least), optimum);
     }
@@ -235,7 +235,11 @@ SolutionState SolutionSearch::Optimise() {
         Snapshot solution = first_;
         if (const SolutionState answer = solution ? ssFound : FindBest(solution); answer != ssFound) return answer;
         if (!task_.objectives.empty()) {
-            if (!IsWhole()) solution = first_ = ReachLeast(solution);
+            if (!IsWhole()) {
+                task_.wasStopped();
+                solution = first_ = ReachLeast(solution);
+                if (task_.wasStopped()) return ssAborted;
+            }
             best_ = solution;
             Limit(Objective(), solution, true);
         }
@@ -269,8 +273,7 @@ SolutionState SolutionSearch::Optimise() {
 Snapshot SolutionSearch::ReachLeast(const Snapshot& solution) {
     run_.End();
     values_.Use(root_);
-    for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
-        for (const unsigned variable : *variables) values_.Copy(variable, solution);
+    for (const unsigned variable : asked_) values_.Copy(variable, solution);
     if (!values_.Narrow()) return solution;
     values_.FixLowest(Objective());
     if (!values_.Narrow()) return solution;
@@ -434,13 +437,12 @@ bool SolutionSearch::Decide() {
     if (!undecided_) return true;
     if (!decisions_.Open(root_, undecided_)) return false;
     listed_ = root_;
-    asked_ = decisions_.Variables();
     values_.Use(root_);
     OpenGoals(0);
     if (!Settle()) return false;
-    for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
-        for (const unsigned variable : *variables) values_.Copy(variable, undecided_);
+    for (const unsigned variable : asked_) values_.Copy(variable, undecided_);
     if (!Settle()) return false;
+    asked_ = decisions_.Variables();
     first_ = values_.Take();
     undecided_.reset();
     run_.End();

@@ -178,8 +178,7 @@ void ScriptRecorder::ModifyGeometry(const TDF_Label& label, const TopoDS_Shape& 
 
     const auto from = before->Values(), to = after->Values();
     // After a solve the script's line may be described by another of its points than the sketch's.
-    const bool isLine = after->direction && after->sizes.empty();
-    const bool needsAll = isLine && wasSolved_ && from != to;
+    const bool needsAll = after->kind == "Line" && wasSolved_ && from != to;
     for (std::size_t i = 0; i < to.size(); ++i)
         if (needsAll || from[i] != to[i]) ModifyValue(number, to[i].first, to[i].second);
 }

@@ -299,11 +299,11 @@ void CDPKTest2DView::mouseMoveEvent(QMouseEvent* event) {
         if (press_.isHeld) OnRelease(current_, press_.hasZoomed, false); // a message took the release
         current_ = pixel;
         if (!(event->modifiers() & Qt::ShiftModifier)) ShowHit(pixel);
-        const unsigned before = context_->GetDetectionRevision();
+        const std::vector<CDPKTestAISShape*> before = context_->GetDetected();
         context_->MoveTo(pixel);
         const bool joins = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
         if (joins && !context_->IsDragMode()) context_->LookBeneath(pixel); // as the click will
-        if (context_->GetDetectionRevision() != before) update();
+        if (context_->GetDetected() != before) update();
     }
 }
 

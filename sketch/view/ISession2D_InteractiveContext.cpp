@@ -221,11 +221,7 @@ void ISession2D_InteractiveContext::SelectArea(const gp_XY& from, const gp_XY& t
     Detect(std::move(found));
 }
 
-void ISession2D_InteractiveContext::Detect(std::vector<CDPKTestAISShape*> found) {
-    if (found == detected_) return;
-    detected_ = std::move(found);
-    ++detectionRevision_;
-}
+void ISession2D_InteractiveContext::Detect(std::vector<CDPKTestAISShape*> found) { detected_ = std::move(found); }
 
 void ISession2D_InteractiveContext::Select(bool join) {
     if (!join) ClearSelection();

@@ -48,9 +48,8 @@ public:
     static int ShownColor(const CDPKTestAISShape& object);
     static bool IsSelected(const CDPKTestAISShape& object) { return object.isSelected_; }
 
-    // Other numbers mean that there is something new to draw: lasting things, or only what is detected.
+    // Another number means that there is something new to draw, not only what is detected.
     unsigned GetRevision() const { return revision_; }
-    unsigned GetDetectionRevision() const { return detectionRevision_; }
 
 protected:
     void Detect(std::vector<CDPKTestAISShape*> found);
@@ -74,5 +73,4 @@ private:
     std::unordered_set<CDPKTestAISShape*> selected_;
     bool keepsChangesOnTop_ = false;
     unsigned revision_ = 0;
-    unsigned detectionRevision_ = 0;
 };

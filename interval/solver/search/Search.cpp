@@ -148,6 +148,7 @@ Search::Answer Search::beginAnother() {
     any.provesOptimum = false;
     another = std::make_unique<Search>(core, objective, asked, std::move(all), any);
     another->lookBelow(target + 1);
+    another->provenBound = target; // what is as good will do: it need not look for better ones
     return findAnother();
 }
 

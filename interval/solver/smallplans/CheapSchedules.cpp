@@ -188,6 +188,7 @@ bool CheapSchedules::priceAnew(long& work) {
         for (; stepsPriced < open.size(); ++stepsPriced) {
             if (work <= 0) return false;
             Step& step = open[stepsPriced];
+            if (step.atLeast > limit) continue; // this round drops it
             step.atLeast = std::max(step.atLeast, leastOf(*after(step, layers[layersPriced - 1].states[step.from])));
             work -= stepsPerState;
         }

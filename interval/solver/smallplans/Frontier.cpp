@@ -25,7 +25,7 @@ void Frontier::add(Value cost, const std::vector<Times>& times, int number) {
 
 void Frontier::sort() {
     sorted = numbers.size();
-    least.costs.resize(2 * std::bit_ceil(sorted));
+    least.costs.resize(2 * std::bit_ceil(sorted) / fewest); // parts have lower numbers
     least.times.resize(least.costs.size() * words);
     std::vector<int> order(sorted);
     std::iota(order.begin(), order.end(), 0);

@@ -93,10 +93,7 @@ void LeastCost::lowerTo(const LeastCost& other) {
     }
 }
 
-Value LeastCost::by(int time) const {
-    if (!exists() || lines.front().begin > time) return impossible;
-    return Walk(lines, time).now.cost;
-}
+Value LeastCost::by(int time) const { return Walk(lines, time).now.cost; }
 
 int LeastCost::soonest(int time) const {
     std::size_t line = lines.size() - 1;

@@ -30,13 +30,10 @@ LongPlanPrices::LongPlanPrices(const SmallPlan& plan)
 }
 
 void LongPlanPrices::readOrders() {
-    const int size = plan.size();
-    const auto taskOf = [size](int time) { return time < 2 * size ? time / 2 : time - size; };
-    const auto isFinish = [size](int time) { return time < 2 * size && time == SmallPlan::finishOf(time / 2); };
     for (const auto& [first, second, lag] : plan.orders) {
-        tasks[taskOf(first)].first.push_back(static_cast<int>(orders.size()));
-        tasks[taskOf(second)].second.push_back(static_cast<int>(orders.size()));
-        orders.push_back({isFinish(first), isFinish(second), lag});
+        tasks[plan.taskOf(first)].first.push_back(static_cast<int>(orders.size()));
+        tasks[plan.taskOf(second)].second.push_back(static_cast<int>(orders.size()));
+        orders.push_back({plan.isFinish(first), plan.isFinish(second), lag});
     }
 }
 

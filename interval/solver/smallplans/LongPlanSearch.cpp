@@ -18,7 +18,8 @@ LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached,
 
 bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
     Found cheapest{plan.costOf(best + reached), {}, {}};
-    if (solo && solo->cost < cheapest.cost) solo.reset(); // the model refused that: it knows more than the plan
+    const bool isRefused = solo && solo->cost < cheapest.cost && !isNew(solo->starts);
+    if (isRefused) solo.reset(); // the model knows more than the plan
     if (lowest >= best) return false;
     const bool knowsNone = !prices && cheapest.cost > plan.highestCost();
     if (solo && knowsNone && hasPrices(plan)) findFirst(core, cheapest, work);
@@ -26,7 +27,7 @@ bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std
         goThrough(core, cheapest, work);
     else if (!solo && hasPrices(plan))
         usePrices(core, cheapest, work);
-    if (cheapest.starts.empty()) return false;
+    if (cheapest.starts.empty() || core.stopping()) return false; // a model that stops can't try it
     found = plan.valuesOf(cheapest.starts, cheapest.ways);
     offered.push_back(std::move(cheapest.starts));
     return true;

@@ -100,6 +100,8 @@ public:
     static int startOf(int task) { return 2 * task; }
     static int finishOf(int task) { return 2 * task + 1; }
     int timeOf(int end) const { return 2 * size() + end; }
+    int taskOf(int time) const { return time < 2 * size() ? time / 2 : time - size(); } // ends come after the tasks
+    bool isFinish(int time) const { return time < 2 * size() && time == finishOf(time / 2); }
     std::vector<std::vector<int>> lags;                // by first and second time; noOrder: none
     std::vector<Order> orders;                         // those that don't follow from others
     std::vector<Window> windows;                       // by time, as orders narrow them

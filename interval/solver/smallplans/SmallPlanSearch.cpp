@@ -40,11 +40,11 @@ std::vector<Reached> reachedGoals(Core& core, const Literals& within) {
 }
 
 // A goal's price is at most so many times that of the one after it.
-Costs costsOf(Core& core, Variable objective, const Literals& within, Value best, Value mostTimes) {
+Costs costsOf(const Core& core, Variable objective, const std::vector<Reached>& goals, Value best, Value mostTimes) {
     constexpr Value highestGain = Value{1} << 40;
     Costs costs{{{1, lowSide(objective)}}};
     Value gain = std::min(best - core.low(objective), highestGain), price = 1;
-    for (const auto& [goal, behindRoot, alone] : reachedGoals(core, within)) {
+    for (const auto& [goal, behindRoot, alone] : goals) {
         const Value value = core.low(goal), next = alone.objectiveOf(alone.costOf(value + 1));
         price = std::min({gain / std::max<Value>(next - value, 1) + 1, price * mostTimes, highestPrice});
         costs.sum.push_back({price, lowSide(goal)});
@@ -60,11 +60,13 @@ std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objectiv
     if (core.kind(objective) == Kind::real) return nullptr;
     std::unique_ptr<LocalSearch> search;
     if (core.assume(within) && core.propagate() && core.low(objective) <= best) {
-        Costs costs = costsOf(core, objective, within, best, highestPrice);
+        const std::vector<Reached> goals = reachedGoals(core, within);
+        Costs costs = costsOf(core, objective, goals, best, highestPrice);
         std::optional<SmallPlan> plan = SmallPlan::read(core, costs.sum, extent);
-        if (!plan && costs.sum.size() > 1) { // the sum may be too high to reckon with: mostly lower prices do, too
+        const bool isTooHigh = !plan || (plan->isLong && !LongPlanSearch::suits(*plan));
+        if (isTooHigh && !goals.empty()) { // the sum may be too high to reckon with: mostly lower prices do, too
             constexpr Value muchMore = 1 << 10;
-            costs = costsOf(core, objective, within, best, muchMore);
+            costs = costsOf(core, objective, goals, best, muchMore);
             plan = SmallPlan::read(core, costs.sum, extent);
         }
         if (plan && plan->isLong && LongPlanSearch::suits(*plan))

@@ -57,12 +57,9 @@ void SoloSchedules::offer(const SoloWork::Schedule& schedule) {
     for (const SoloWork::Way* way : schedule.ways) costs.push_back(&way->costs);
     std::vector<SmallPlan::Order> orders;
     for (const auto& [first, second] : schedule.inTurn) orders.push_back({first, second, costs[first]->duration});
-    const auto taskOf = [&](int time) { return time < 2 * plan.size() ? time / 2 : time - plan.size(); };
-    const auto sinceStart = [&](int time) {
-        return time < 2 * plan.size() && time == SmallPlan::finishOf(time / 2) ? costs[time / 2]->duration : 0;
-    };
+    const auto sinceStart = [&](int time) { return plan.isFinish(time) ? costs[plan.taskOf(time)]->duration : 0; };
     for (const auto& [first, second, lag] : plan.orders)
-        orders.push_back({taskOf(first), taskOf(second), lag + sinceStart(first) - sinceStart(second)});
+        orders.push_back({plan.taskOf(first), plan.taskOf(second), lag + sinceStart(first) - sinceStart(second)});
     const std::vector<int> found = CheapestTimes::find(costs, std::move(orders));
     if (found.empty()) return;
     Value sum = 0;

@@ -44,7 +44,7 @@ SoloWork::SoloWork(const SmallPlan& plan) : plan(plan) {
 }
 
 void SoloWork::addKind(int number) {
-    Kind kind{plan.counts[number], 0, 0, Ways(tasks.size()), {0}, {}};
+    Kind kind{0, 0, Ways(tasks.size()), {0}, {}};
     for (std::size_t bit = 0; bit < tasks.size(); ++bit) {
         const auto& [crews, all, isOpen] = plan.tasks[tasks[bit]];
         for (int way = 0; way < static_cast<int>(all.size()); ++way) {
@@ -60,7 +60,7 @@ void SoloWork::addKind(int number) {
         for (std::size_t set = 0; set < std::size_t{1} << bit; ++set) kind.more.push_back(kind.more[set] + more);
     }
     kind.least.resize(kind.more.size());
-    people.insert(people.end(), kind.count, static_cast<int>(kinds.size()));
+    people.insert(people.end(), plan.counts[number], static_cast<int>(kinds.size()));
     kinds.push_back(std::move(kind));
 }
 
@@ -161,9 +161,9 @@ double SoloWork::steepest() const {
 // ---- what each set of tasks costs
 
 SmallPlan::Window SoloWork::windowOf(int task, int duration, const std::vector<SmallPlan::Window>& windows) const {
-    if (task >= plan.size()) return windows[plan.timeOf(task - plan.size())];
+    SmallPlan::Window window = windows[startOf(task)];
+    if (task >= plan.size()) return window;
     const auto [first, last] = windows[SmallPlan::finishOf(task)];
-    SmallPlan::Window window = windows[SmallPlan::startOf(task)];
     window.narrow({first - duration, last - duration});
     return window;
 }
@@ -171,9 +171,8 @@ SmallPlan::Window SoloWork::windowOf(int task, int duration, const std::vector<S
 StartCosts SoloWork::costsOf(const Way& way, const std::vector<SmallPlan::Window>& windows,
                              const std::vector<Value>& prices) const {
     StartCosts costs = way.costs.within(windowOf(way.task, way.costs.duration, windows));
-    const bool isEnd = way.task >= plan.size();
-    const Value ofFinish = isEnd ? 0 : prices[SmallPlan::finishOf(way.task)];
-    const Value sum = ofFinish + prices[isEnd ? plan.timeOf(way.task - plan.size()) : SmallPlan::startOf(way.task)];
+    const Value ofFinish = way.task < plan.size() ? prices[SmallPlan::finishOf(way.task)] : 0;
+    const Value sum = ofFinish + prices[startOf(way.task)];
     for (auto& [begin, cost, slope] : costs.lines) {
         cost = cost * fractions + sum * begin + ofFinish * costs.duration;
         slope = slope * fractions + sum;
@@ -277,12 +276,8 @@ bool SoloWork::placeAlone(const std::vector<int>& own, Schedule& schedule) {
 void SoloWork::place(int number, int finish, Schedule& schedule) const {
     const Way& way = ways[number];
     schedule.ways[way.task] = &way;
-    if (way.task >= plan.size()) {
-        schedule.times[plan.timeOf(way.task - plan.size())] = finish;
-        return;
-    }
-    schedule.times[SmallPlan::startOf(way.task)] = finish - way.costs.duration;
-    schedule.times[SmallPlan::finishOf(way.task)] = finish;
+    schedule.times[startOf(way.task)] = finish - way.costs.duration;
+    if (way.task < plan.size()) schedule.times[SmallPlan::finishOf(way.task)] = finish;
 }
 
 } // namespace interval

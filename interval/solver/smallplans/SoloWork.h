@@ -43,7 +43,7 @@ private:
         std::vector<LeastCost> costs; // by set
     };
     struct Kind { // of people
-        int count, pace;
+        int pace;
         Set possible;
         Ways ways;
         std::vector<Value> more, least; // by set: than by the pace alone, and in all
@@ -64,6 +64,9 @@ private:
     void addWays(int task, int way, int duration, const std::vector<SmallPlan::Bend>& bends, std::vector<int>& numbers);
     void addKind(int number);
     int paceOf(const Ways& own);
+    int startOf(int task) const {
+        return task < plan.size() ? SmallPlan::startOf(task) : plan.timeOf(task - plan.size());
+    }
     std::optional<Value> dearerBy(const std::vector<int>& own, const std::vector<int>& others) const;
     SmallPlan::Window windowOf(int task, int duration, const std::vector<SmallPlan::Window>& windows) const;
     StartCosts costsOf(const Way& way, const std::vector<SmallPlan::Window>& windows,

@@ -1,5 +1,4 @@
 #include "interval/solver/statements/FullPool.h"
-#include "interval/solver/core/AllSums.h"
 #include "interval/solver/statements/tasks.h"
 #include <algorithm>
 #include <numeric>

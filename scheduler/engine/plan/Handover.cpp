@@ -54,8 +54,7 @@ void Handover::ChooseTeam(const Task& task, const std::vector<int>& busy) {
 
 Handover::Time Handover::WorkOf(int person, const Task& during) const {
     const std::vector<int>& line = schedule_.Line(person);
-    auto turn = std::lower_bound(line.begin(), line.end(), during.begin,
-                                 [this](int one, Time time) { return schedule_.EarlyEnd(one) <= time; });
+    auto turn = schedule_.FirstBehind(person, during.begin);
     Time work = 0;
     for (; turn != line.end() && schedule_.EarlyBegin(*turn) < during.end; ++turn)
         work += std::min(schedule_.EarlyEnd(*turn), during.end) - std::max(schedule_.EarlyBegin(*turn), during.begin);
@@ -66,8 +65,7 @@ Handover::Time Handover::WorkOf(int person, const Task& during) const {
 Handover::Range Handover::AddTasks(int person, const Task& around) {
     constexpr int most = 4;
     const std::vector<int>& line = schedule_.Line(person);
-    auto first = std::lower_bound(line.begin(), line.end(), around.begin,
-                                  [this](int turn, Time time) { return schedule_.EarlyEnd(turn) <= time; });
+    auto first = schedule_.FirstBehind(person, around.begin);
     auto end = std::lower_bound(first, line.end(), around.end,
                                 [this](int turn, Time time) { return schedule_.EarlyBegin(turn) < time; });
     first -= std::min<std::ptrdiff_t>(first - line.begin(), Below(most));

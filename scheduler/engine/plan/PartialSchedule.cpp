@@ -189,9 +189,7 @@ void PartialSchedule::HandOver(const std::vector<std::pair<int, int>>& turnsAndP
 
 void PartialSchedule::Enter(int turn, int person, Time begin) {
     std::vector<int>& line = lines_[turns_[turn].person = person];
-    const auto next = std::lower_bound(line.begin(), line.end(), begin,
-                                       [this](int other, Time time) { return EarlyEnd(other) <= time; });
-    const auto at = line.insert(next, turn);
+    const auto at = line.insert(FirstBehind(person, begin), turn);
     Join(at == line.begin() ? -1 : at[-1], turn);
     Join(turn, at + 1 == line.end() ? -1 : at[1]);
 }

@@ -86,6 +86,12 @@ public:
     Time Latest(int block) const { return latest_[block]; } // with nobody else in
     const std::vector<Time>& Starts() const { return early_; }
     const std::vector<int>& Line(int person) const { return lines_[person]; } // of turns
+    // The first in the line that ends later.
+    std::vector<int>::const_iterator FirstBehind(int person, Time time) const {
+        const std::vector<int>& line = lines_[person];
+        return std::lower_bound(line.begin(), line.end(), time,
+                                [this](int turn, Time begin) { return EarlyEnd(turn) <= begin; });
+    }
     const std::vector<Turn>& Turns() const { return turns_; }
     Time EarlyBegin(int turn) const { return early_[turns_[turn].first] + turns_[turn].begin; }
     Time EarlyEnd(int turn) const { return early_[turns_[turn].last] + turns_[turn].end; }

@@ -289,8 +289,7 @@ PlanRepair::Time PlanRepair::StartBeside(int person, Range range) {
 PlanRepair::Gap PlanRepair::FindGap(int person, Time length, Range range) {
     const std::vector<int>& line = schedule_.Line(person);
     const auto costOf = [&](auto turn) { return CostOf(schedule_.Turns()[*turn].item); };
-    auto first = std::lower_bound(line.begin(), line.end(), range.first,
-                                  [this](int turn, Time time) { return schedule_.EarlyEnd(turn) <= time; });
+    auto first = schedule_.FirstBehind(person, range.first);
     auto end = first; // of those who would have to go
     Gap best{range.first, impossible};
     work_ += 3;
@@ -383,8 +382,7 @@ void PlanRepair::WaitUntil(int block, Time earliest, int depth) {
 template <class Do>
 void PlanRepair::ForEachRival(int person, Time begin, Time end, Do act) const {
     const std::vector<int>& line = schedule_.Line(person);
-    auto next = std::lower_bound(line.begin(), line.end(), begin,
-                                 [this](int turn, Time time) { return schedule_.EarlyEnd(turn) <= time; });
+    auto next = schedule_.FirstBehind(person, begin);
     for (; next != line.end() && IsRival(*next, begin, end); ++next) act(schedule_.Turns()[*next].item);
 }
 

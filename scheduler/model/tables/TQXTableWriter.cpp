@@ -278,11 +278,6 @@ void TQXTableWriter::writeStatementClass(const IQXStatementClass& item) {
     }
 }
 
-// Exactly the same, not only as far as the format shows it.
-static bool isSame(const TIValue& a, const TIValue& b) {
-    return a.getType() == b.getType() && a.asHexString() == b.asHexString();
-}
-
 template <class Usage>
 static const TIValue* fixedConsumption(const IQXObject& object, int valueType) {
     const auto* usage = dynamic_cast<const Usage*>(&object);
@@ -296,13 +291,13 @@ void TQXTableWriter::writeSolution(const IQXSolution& solution) {
         if (!value.getObject()) continue;
         const IQXObject& object = *value.getObject();
         if (const auto* variable = dynamic_cast<const IQXVariable*>(&object)) {
-            if (!isSame(value.getValue(), variable->getValue()))
+            if (!value.getValue().isSame(variable->getValue()))
                 writeValue(id, variable->getStructID(), object.getObjectType(), object.getID(), value.getValue());
             continue;
         }
         const TIValue* own = fixedConsumption<IQXDiscreteUsage>(object, dutValue);
         if (!own) own = fixedConsumption<IQXQuantityUsage>(object, qutValue);
-        if (own && !isSame(value.getValue(), *own))
+        if (own && !value.getValue().isSame(*own))
             writeValue(id, object.getID(), object.getObjectType(), nil, value.getValue());
     }
     for (const IQXSolutionUsage& usage : solution.getUsages())

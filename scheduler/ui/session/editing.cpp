@@ -29,28 +29,22 @@ private:
     T& copy_;
 };
 
-// To the last digit: values compare only as many as are shown.
-bool isSame(const TIValue& a, const TIValue& b) {
-    const bool isReal = a.getType() == TIValue::ttReal || a.getType() == TIValue::ttIReal;
-    return a == b && (!isReal || (a.asIReal().lo == b.asIReal().lo && a.asIReal().hi == b.asIReal().hi));
-}
-
 // An object and its copy, in all that dialogs change on copies.
 bool isSame(const IQXStatement& own, const IQXStatement& edited) {
     return std::ranges::equal(own.getArgs(), edited.getArgs(), [](const IQXArg& a, const IQXArg& b) {
-        return a.getObject() == b.getObject() && isSame(a.getValue(), b.getValue());
+        return a.getObject() == b.getObject() && a.getValue().isSame(b.getValue());
     });
 }
 template <class T> // with slots
 bool isSame(const T& own, const T& edited) {
     return own.getName() == edited.getName() &&
            std::ranges::equal(own.getSlots(), edited.getSlots(),
-                              [](const auto& a, const auto& b) { return isSame(a.getValue(), b.getValue()); });
+                              [](const auto& a, const auto& b) { return a.getValue().isSame(b.getValue()); });
 }
 bool isSame(const IQXQuantity& own, const IQXQuantity& edited) {
     return isSame<IQXQuantity>(own, edited) &&
            std::ranges::equal(own.getBreaks(), edited.getBreaks(), [](const IQXBreak& a, const IQXBreak& b) {
-               return isSame(a.getTime(), b.getTime()) && isSame(a.getAddition(), b.getAddition());
+               return a.getTime().isSame(b.getTime()) && a.getAddition().isSame(b.getAddition());
            });
 }
 
