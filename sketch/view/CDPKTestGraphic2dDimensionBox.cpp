@@ -56,6 +56,29 @@ Bounds BoxText::InWindow(const ViewMapping& view) const {
     return {lowerLeft - gp_XY(0, h), lowerLeft + gp_XY(w, 0)};
 }
 
+std::vector<BoxSegment> CDPKTestGraphic2dUnscalable::InWindow(const ViewMapping& view) const {
+    const gp_XY middle = view.ToWindow(anchor);
+    const auto at = [&](const gp_XY& offset) {
+        return middle + gp_XY(offset.X(), -offset.Y()) * view.PixelsPerMillimetre();
+    };
+    std::vector<BoxSegment> shown;
+    shown.reserve(strokes.size());
+    for (const BoxSegment& stroke : strokes) shown.push_back({at(stroke.from), at(stroke.to)});
+    return shown;
+}
+
+std::vector<Bounds> CDPKTestGraphic2dDimensionBox::SmallSymbols(const ViewMapping& view) const {
+    std::vector<Bounds> places;
+    if (!isSymbol || text) return places;
+    for (const BoxMark& mark : marks) places.push_back(mark.RoomInWindow(view));
+    for (const CDPKTestGraphic2dUnscalable* part : VisibleParts(view)) {
+        if (!part) continue;
+        Bounds& place = places.emplace_back();
+        for (const BoxSegment& stroke : part->InWindow(view)) place.Add(Bounds::Between(stroke.from, stroke.to));
+    }
+    return places;
+}
+
 std::array<const CDPKTestGraphic2dUnscalable*, 2>
 CDPKTestGraphic2dDimensionBox::VisibleParts(const ViewMapping& view) const {
     if (parts.empty()) return {};

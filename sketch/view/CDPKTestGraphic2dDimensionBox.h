@@ -72,6 +72,10 @@ struct BoxMark {
     gp_XY InWindow(const ViewMapping& view) const {
         return view.ToWindow(place) + gp_XY(offset.X(), -offset.Y()) * view.PixelsPerMillimetre();
     }
+    Bounds RoomInWindow(const ViewMapping& view) const {
+        const double half = size / 2 * view.PixelsPerMillimetre();
+        return Bounds::Around(InWindow(view), half, half);
+    }
 };
 
 struct BoxText {
@@ -95,6 +99,8 @@ struct CDPKTestGraphic2dUnscalable {
 
     void AddSegment(double x1, double y1, double x2, double y2) { strokes.push_back({{x1, y1}, {x2, y2}}); }
     void AddSegment(const gp_XY& from, const gp_XY& to) { strokes.push_back({from, to}); }
+    // The strokes' ends, in pixels.
+    std::vector<BoxSegment> InWindow(const ViewMapping& view) const;
 };
 
 struct CDPKTestGraphic2dDimensionBox {
@@ -118,6 +124,8 @@ struct CDPKTestGraphic2dDimensionBox {
 
     void AddSegment(const gp_XY& from, const gp_XY& to) { segments.push_back({from, to}); }
     std::array<const CDPKTestGraphic2dUnscalable*, 2> VisibleParts(const ViewMapping& view) const;
+    // Where rings and strokes stand in the window that say all that a symbol without a text has to say.
+    std::vector<Bounds> SmallSymbols(const ViewMapping& view) const;
     // Of what grows with the view. An infinite line counts by its location.
     const Bounds& GetBounds() const { return bounds_; }
     void UpdateBounds();

@@ -34,8 +34,8 @@ void ISession2D_InteractiveContext::Sort(const Order& isBeneath) {
 
 namespace {
 
-// Where texts lie in the window, by cells that are as wide as the widest: a text meets none but those of the nearest
-// nine.
+// What texts keep off in the window, by cells that are as wide as the widest: a text meets none but those of the
+// nearest nine.
 class TakenRoom {
 public:
     explicit TakenRoom(double cellSize) : cellSize_(cellSize) {}
@@ -71,12 +71,13 @@ private:
 } // namespace
 
 // Each into the first row where it lies on no other; in a crowd it stays in its own. Older ones choose first, and
-// letters last.
+// letters last. For a small symbol a text moves by one row at most: far from its place it would say something else.
 void ISession2D_InteractiveContext::PutTextsInRows() const {
     constexpr std::array rows{0, 1, 2, 3, -1, -2, 4, -3};
     constexpr double gap = 1; // millimetres
+    constexpr double largestSymbol = 5;
     std::vector<BoxText*> texts;
-    double widest = textHeight;
+    double widest = largestSymbol;
     for (const auto& object : displayed_)
         if (std::optional<BoxText>& text = object->box_.text) {
             texts.push_back(&*text);
@@ -85,16 +86,22 @@ void ISession2D_InteractiveContext::PutTextsInRows() const {
     std::ranges::stable_partition(texts, [](const BoxText* text) { return !text->isLetter; });
 
     const double scale = mapping.PixelsPerMillimetre();
-    TakenRoom taken((widest + 2 * gap) * scale);
+    TakenRoom taken((widest + 2 * gap) * scale), symbols = taken;
+    for (const auto& object : displayed_)
+        for (const Bounds& symbol : object->box_.SmallSymbols(mapping)) symbols.Add(symbol);
     for (BoxText* text : texts) {
-        const auto isFree = [&](int row) {
+        const auto meetsNoText = [&](int row) {
             text->row = row;
             return !taken.Meets(text->InWindow(mapping).Grown(gap * scale));
         };
-        if (std::ranges::any_of(rows, isFree))
-            taken.Add(text->InWindow(mapping));
-        else
+        const auto isFree = [&](int row) { return meetsNoText(row) && !symbols.Meets(text->InWindow(mapping)); };
+        if (std::ranges::none_of(rows, meetsNoText)) {
             text->row = 0;
+            continue;
+        }
+        const int row = text->row;
+        if (!isFree(row) && !isFree(row + 1) && !isFree(row - 1)) text->row = row;
+        taken.Add(text->InWindow(mapping));
     }
     rowsAreFor_ = mapping.PixelsPerUnit();
 }

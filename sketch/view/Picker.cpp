@@ -47,11 +47,8 @@ public:
             pick_ = std::min(pick_, Pick{part, distance});
     }
     void MeetStrokes(const CDPKTestGraphic2dUnscalable& part) {
-        const double scale = view_.PixelsPerMillimetre();
-        const gp_XY way = pixel_ - view_.ToWindow(part.anchor);
-        const gp_XY point = gp_XY(way.X(), -way.Y()) / scale;
-        for (const BoxSegment& stroke : part.strokes)
-            Meet(PickedPart::Symbol, DistanceToSegment(point, stroke.from, stroke.to) * scale);
+        for (const BoxSegment& stroke : part.InWindow(view_))
+            Meet(PickedPart::Symbol, DistanceToSegment(pixel_, stroke.from, stroke.to));
     }
     // Who points at a value means it, unless a point is right beneath the pointer.
     void MeetText(const BoxText& text) {
@@ -110,18 +107,12 @@ bool PickInside(const CDPKTestGraphic2dDimensionBox& box, const ViewMapping& vie
         for (std::size_t i = 1; i < points.size(); ++i)
             if (Crosses(places, points[i - 1], points[i])) return true;
     }
-    for (const BoxMark& mark : box.marks) {
-        const double half = mark.size / 2 * view.PixelsPerMillimetre();
-        if (pixels.Meets(Bounds::Around(mark.InWindow(view), half, half))) return true;
-    }
+    for (const BoxMark& mark : box.marks)
+        if (pixels.Meets(mark.RoomInWindow(view))) return true;
     for (const CDPKTestGraphic2dUnscalable* part : box.VisibleParts(view)) {
         if (!part) continue;
-        const gp_XY anchor = view.ToWindow(part->anchor);
-        const auto inWindow = [&](const gp_XY& offset) {
-            return anchor + gp_XY(offset.X(), -offset.Y()) * view.PixelsPerMillimetre();
-        };
-        for (const BoxSegment& stroke : part->strokes)
-            if (Crosses(pixels, inWindow(stroke.from), inWindow(stroke.to))) return true;
+        for (const BoxSegment& stroke : part->InWindow(view))
+            if (Crosses(pixels, stroke.from, stroke.to)) return true;
     }
     return box.text && pixels.Meets(box.text->InWindow(view));
 }

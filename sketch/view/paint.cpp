@@ -193,12 +193,8 @@ private:
         layer.crosses.append({middle - QPoint(0, arm), middle + QPoint(0, arm)});
     }
     void AddStrokes(Layer& layer, const CDPKTestGraphic2dUnscalable& part) const {
-        const double scale = view_.PixelsPerMillimetre();
-        const gp_XY anchor = view_.ToWindow(part.anchor);
-        const auto at = [&](const gp_XY& offset) {
-            return QPointF(anchor.X() + offset.X() * scale, anchor.Y() - offset.Y() * scale);
-        };
-        for (const BoxSegment& stroke : part.strokes) layer.fineLines.append({at(stroke.from), at(stroke.to)});
+        for (const BoxSegment& stroke : part.InWindow(view_))
+            layer.fineLines.append({ToPoint(stroke.from), ToPoint(stroke.to)});
     }
     // Lines behind a text are dimmed, so that it can be read.
     void DrawTexts(QPainter& painter, const std::vector<const BoxText*>& texts, const BoxPen& pen) const {

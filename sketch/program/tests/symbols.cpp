@@ -145,6 +145,21 @@ TEST_F(Symbols, ALetterMakesWayForTheValueOfANeighbour) {
     }
 }
 
+TEST_F(Symbols, AValueStandsBesideTheMarkOfConcentricCircles) {
+    const TopoDS_Face& face = Sketch().GetSketchFace();
+    const TDF_Label hub = Add(MakeCircleEdge({0, 0}, 8, 0, 2 * pi, face), false);
+    const TDF_Label bore = Add(MakeCircleEdge({0, 0}, 5, 0, 2 * pi, face), false);
+    const TDF_Label mark = Constrain(TDataXtd_CONCENTRIC, {hub, bore}), radius = Constrain(TDataXtd_RADIUS, {bore}, 5);
+    const ViewMapping& view = View().GetMapping();
+    const auto box = [](const TDF_Label& symbol) { return View().GetContext().FindLabel(symbol)->GetBox(); };
+    for (int zoom = 0; zoom < 10; ++zoom) {
+        View().grab();
+        for (const BoxMark& ring : box(mark).marks)
+            EXPECT_FALSE(box(radius).text->InWindow(view).Meets(ring.RoomInWindow(view))) << view.GetSize();
+        Drag(0, 0, 0.15 * view.GetSize(), 0, Qt::ControlModifier);
+    }
+}
+
 TEST_F(Symbols, RadiiAboutOneCentreCanBeRead) {
     std::vector<TDF_Label> radii;
     for (const double radius : {10.0, 10.5, 14.0, 30.0}) {
