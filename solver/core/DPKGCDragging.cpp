@@ -368,7 +368,7 @@ DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKPlace>& targe
 }
 
 // Whether something would go much further than what is dragged: then more had better move, each by less. What comes
-// home (DPKNumericProblem::Drag) counts from there.
+// home (DPKEPDragStep) counts from there.
 bool DPKGCDragging::isStretched() const {
     constexpr double most = 2;
     double dragged = 0, following = 0;

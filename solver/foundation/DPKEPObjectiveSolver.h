@@ -19,6 +19,10 @@
 // eye: what is left of that is for the next steps of the hand.
 class DPKEPObjectiveSolver {
 public:
+    // Reach is not solved as soon as a target can't be reached; or, gently, also when something else would go much
+    // farther or vanish.
+    enum class Aim { ComeNear, Reach, ReachGently };
+
     DPKEPObjectiveSolver(DPKEPSystem& system, int targetCount, DPKEPNewton::AbortCallback abort, void* userData);
     void SetTolerance(double tolerance);
     // Whether points that had better stay do so (DPKEPSystem::SetResting).
@@ -29,18 +33,11 @@ public:
     // How much nearer to the targets is worth a step.
     void SetLeastGain(double gain) { descent_.SetLeastGain(gain); }
 
-    DPKEPFront::Result Solve() { return Solve(Aim::ComeNear); }
-    // The same, but not solved as soon as a target can't be reached; or, gently, also when something else would go much
-    // farther or vanish.
-    DPKEPFront::Result Reach() { return Solve(Aim::Reach); }
-    DPKEPFront::Result ReachGently() { return Solve(Aim::ReachGently); }
+    DPKEPFront::Result Solve(Aim aim);
 
 private:
     using Block = DPKEPBlockSolver::Block;
 
-    enum class Aim { ComeNear, Reach, ReachGently };
-
-    DPKEPFront::Result Solve(Aim aim);
     DPKEPNewton::Outcome SolveComponent(const Block& all, const Block& constraints, std::span<const int> targets,
                                         Aim aim);
     DPKEPNewton::Outcome SolveNearby(std::span<const int> targets, double wanted);

@@ -3,6 +3,7 @@
 #include "solver/foundation/DPKEPFunction.h"
 #include "solver/foundation/DPKLists.h"
 
+#include <memory>
 #include <span>
 #include <utility>
 #include <vector>
@@ -29,9 +30,11 @@ public:
         bool isTurned = false; // by that alone
     };
 
-    // Building: declare the variables, add the functions, then Finish(). Functions are borrowed.
+    // Building: declare the variables, add the functions, then Finish(). Functions are borrowed, unless the system is
+    // asked to Keep one that nobody else needs.
     explicit DPKEPSystem(unsigned variableCount);
     void SetKnown(int variable) { known_[variable] = 1; }
+    bool IsKnown(int variable) const { return known_[variable] != 0; }
     void SetNonNegative(int variable) { nonNegative_[variable] = 1; }
     // Two unknown variables that are no part of another direction; otherwise answers false and changes nothing.
     bool AddDirection(int cos, int sin);
@@ -42,6 +45,9 @@ public:
     bool IsDirection(int cos, int sin) const;
     // The variable shifts with the direction of which `cos` is the cosine.
     void Carry(int variable, int cos);
+    const DPKEPFunction* Keep(std::unique_ptr<DPKEPFunction> function) {
+        return kept_.emplace_back(std::move(function)).get();
+    }
     void AddFunction(const DPKEPFunction* function) {
         functions_.push_back(function);
         isOneSided_.push_back(function->IsLimit());
@@ -147,6 +153,7 @@ private:
     void PassOn(std::span<const int> definitions, const Visit& visit);
     void CollectRates(int variable, Rates& rates);
 
+    std::vector<std::unique_ptr<DPKEPFunction>> kept_;
     std::vector<const DPKEPFunction*> functions_;
     std::vector<char> isOneSided_; // by function
     std::vector<double> x_;

@@ -1,29 +1,11 @@
 #pragma once
 
-#include "solver/foundation/DPKEPDragMemory.h"
+#include "solver/foundation/DPKEPDragging.h"
 #include "solver/foundation/DPKEPPolynomial.h"
-#include "solver/foundation/DPKEPTarget.h"
 
-#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <vector>
-
-class DPKEPFront;
-class DPKEPSystem;
-class DPKEPObjectiveSolver;
-
-// Where the unknowns of a point, a line and a rigid motion stand in a problem. A line is cos*x + sin*y = dist, a
-// motion turns by (cos, sin) and then shifts by (x, y).
-struct EPPointIndices {
-    int x = -1, y = -1;
-};
-struct EPLineIndices {
-    int sin = -1, cos = -1, dist = -1;
-};
-struct EPMotionIndices {
-    int x = -1, y = -1, sin = -1, cos = -1;
-};
 
 // The meeting point of geometry and numerics. Whoever wants something solved creates a problem, lets every object
 // declare its variables and every constraint add its equations, fills in start values, solves, and reads the values
@@ -99,17 +81,17 @@ public:
 
     // Dragging: among all solutions the one nearest to the targets, that is with the least sum of (x_i - target)^2.
     void SetTarget(int index, double target);
-    Result SolveWithObjective();
+    Result SolveWithObjective() { return Drag(DPKEPDragging::Aim::ComeNear); }
     // Solved only when every target is met.
-    Result ReachTargets();
+    Result ReachTargets() { return Drag(DPKEPDragging::Aim::Reach); }
     // The same, but also not solved when something else would go much farther, or vanish.
-    Result ReachGently();
+    Result ReachGently() { return Drag(DPKEPDragging::Aim::ReachGently); }
     // Whether the last solve did so.
-    bool AreTargetsMet() const;
+    bool AreTargetsMet() const { return targets_.MissingWay(solution_) <= precision_; }
     // A drag that is under way already began at the start values.
     void BeginDragHere() { home_ = start_; }
     // The solution was taken: the drag goes on from there.
-    void NoteStep();
+    void NoteStep() { memory_->NoteStep(solution_); }
     // By which the drag has come, with the values of all variables.
     const std::vector<DPKEPDragMemory::Place>& Way() const { return memory_->Way(); }
     void SetWay(std::vector<DPKEPDragMemory::Place> way) { memory_->SetWay(std::move(way)); }
@@ -121,95 +103,45 @@ public:
     }
 
 private:
-    struct Numerics;
     // The angle from one direction to another. As one equation where all directions are known or have length 1 by
     // themselves, else as two; which one shows only when all equations are there.
     struct Angle {
         int cos1, sin1, cos2, sin2;
         EPOperand cos, sin;
     };
-    struct PointOnLine {
-        EPLineIndices line;
-        EPPointIndices point;
-    };
-    struct PlacedPoint {
-        EPMotionIndices frame;
-        EPPointIndices point;
-        double x, y;
-    };
-    struct Line {
-        EPLineIndices line;
-        double x, y; // where it was drawn
-    };
-    struct Body {
-        EPMotionIndices frame;
-        double x, y;
-    };
-    struct PlacedLine {
-        EPMotionIndices frame;
-        EPLineIndices line;
-        double cos, sin, dist; // in the frame
-    };
-    struct Middle;
-    class Pivot;
-    class DragStep;
-    using DragSolver = std::function<int(DPKEPObjectiveSolver&)>;
-    // From where the variables with targets are to where they are wanted.
-    struct Aim {
-        std::vector<double> from, to;
-        double Length() const;
-    };
 
     bool AreVariables(std::initializer_list<int> indices) const;
     DPKEPPolynomial* NewPolynomial();
-    std::unique_ptr<Numerics> Build() const;
-    void PlaceInBodies(Numerics& numerics, std::vector<Angle>& angles) const;
-    void AddAngles(Numerics& numerics, const std::vector<Angle>& angles) const;
+    std::unique_ptr<DPKEPSystem> Build() const;
+    void PlaceInBodies(DPKEPSystem& system, std::vector<Angle>& angles) const;
+    void AddAngles(DPKEPSystem& system, const std::vector<Angle>& angles) const;
     void Add(DPKEPSystem& system, const DPKEPFunction& function) const;
+    void Finish(DPKEPSystem& system) const;
+    void TakeFixedValues();
     DPKEPFront& PrepareSolving();
-    void FindTargetsOfLines();
+    Result TakeSolution(DPKEPFront::Result result, const std::vector<double>& found);
     void BuildDragging();
     void BeginStep();
-    void FitBodies(std::vector<double>& values) const;
-    DPKEPDragMemory::HandStep HandAtTargets(const std::vector<double>& home) const;
-    DPKEPObjectiveSolver& PrepareDragging();
-    int ReachInParts();
-    Result Drag(const DragSolver& solve);
-    Aim AimOfStep() const;
-    void AimAt(const Aim& aim, double share);
-    double MissingWay() const; // to the farthest target
-    void NotePoint(EPPointIndices point);
-    double SizeOf(const std::vector<double>& values) const;
-    double WayBetween(const std::vector<double>& one, const std::vector<double>& other) const;
-    std::vector<Middle> SetValues(Numerics& numerics);
-    std::vector<Middle> FindMiddlesOfBodies(const std::vector<double>& x, const std::vector<Middle>& lines) const;
-    std::vector<Middle> SetLevers(Numerics& numerics) const;
-    Result Finish(const Numerics& numerics, int result);
+    Result Drag(DPKEPDragging::Aim aim);
     void Changed();
 
     unsigned capacity_, used_ = 0;
     double precision_;
     AbortCallback abort_;
     void* userData_;
-    std::vector<char> nonNegative_, fixed_, determined_, derived_, isResting_;
-    bool isAnyDerived_ = false, isAnyKeptOpen_ = false;
-    enum class Axis : char { None, X, Y };
-    std::vector<Axis> axes_; // by variable, of points that something is measured from
+    std::vector<char> nonNegative_, fixed_, determined_, isResting_;
+    bool isAnyDerived_ = false;
     std::vector<int> tags_;
     std::vector<double> start_, fixedValues_, solution_;
     std::vector<std::unique_ptr<DPKEPFunction>> equations_;
     std::vector<Angle> angles_;
     std::vector<EPPointIndices> restingPoints_;
-    std::vector<PointOnLine> pointsOnLines_;
-    std::vector<PlacedPoint> placedPoints_;
-    std::vector<PlacedLine> placedLines_;
-    std::vector<Line> lines_;
-    std::vector<Body> bodies_;
-    std::vector<std::unique_ptr<DPKEPTarget>> targets_;
-    std::vector<DPKEPTarget*> targetOf_;     // by variable, null for none
-    std::vector<EPLineIndices> wantedLines_; // that are dragged with points
-    std::vector<double> home_;               // where the drag began, if not here; until its next step
+    DPKEPFigure figure_;
+    DPKEPTargets targets_;
+    std::vector<double> home_; // where the drag began, if not here; until its next step
     std::shared_ptr<DPKEPDragMemory> memory_;
     bool isMemoryShared_ = false;
-    std::unique_ptr<Numerics> solving_, dragging_; // null after a change of the equations
+    std::unique_ptr<DPKEPSystem> system_; // for the next
+    std::unique_ptr<DPKEPFront> front_;   // null after a change of the equations, like the next
+    std::unique_ptr<DPKEPDragging> dragging_;
 };
