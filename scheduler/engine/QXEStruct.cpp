@@ -114,6 +114,12 @@ QXEStructObject::QXEStructObject(const char* name, QXEScheduler* scheduler, QXEC
     if (class_) class_->Instantiate(*this);
 }
 
+QXEStructObject::~QXEStructObject() {
+    if (!Detaches()) return;
+    for (QXEVariable* variable : GetScheduler()->variables) // a slot may have been deleted before
+        if (std::find(GetSlots().begin(), GetSlots().end(), variable) != GetSlots().end()) variable->Leave();
+}
+
 void QXEStructObject::GenerateFHCs() {
     const unsigned model = GetScheduler()->GetUir();
     const auto apply = [&](const QXEStruct& owner) {

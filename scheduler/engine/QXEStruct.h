@@ -64,6 +64,7 @@ private:
 class QXEStructObject : public QXEStruct {
 public:
     QXEStructObject(const char* name, QXEScheduler* scheduler, QXEClass* objectClass = nullptr);
+    ~QXEStructObject() override; // its slots stay: others may refer to them
 
     QXEClass* GetClass() const { return class_; }
     void GenerateFHCs(); // applies the free-hand constraints, own and of the class, to the object's slots

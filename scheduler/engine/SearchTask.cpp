@@ -67,6 +67,8 @@ SearchTask::SearchTask(QXEScheduler& scheduler, std::vector<unsigned> toMinimise
     for (const QXEVariable* variable : scheduler.variables) {
         const bool counts = variable->Kind() == kind_integer || variable->Kind() == kind_boolean;
         if ((!counts && variable->Kind() != kind_real) || variable->IsConstant()) continue;
-        if (listed.Add(variable->GetVarHandle())) (counts ? others : reals).push_back(variable->GetVarHandle());
+        if (!listed.Add(variable->GetVarHandle())) continue;
+        (counts ? others : reals).push_back(variable->GetVarHandle());
+        if (counts && variable->IsLeft()) left.push_back(variable->GetVarHandle());
     }
 }

@@ -480,13 +480,18 @@ bool SolutionSearch::FindLoose(const Snapshot& solution) {
     values_.Use(root_);
     for (const unsigned variable : task_.schedule) values_.Copy(variable, solution);
     if (!Settle()) return false;
-    for (const unsigned variable : task_.others)
-        if (uir_get_value_ind(task_.model, variable) && !values_.IsExact(variable)) loose_.push_back(variable);
+    const auto isOpen = [this](unsigned variable) {
+        return uir_get_value_ind(task_.model, variable) && !values_.IsExact(variable);
+    };
+    std::copy_if(task_.others.begin(), task_.others.end(), std::back_inserter(loose_), isOpen);
     if (loose_.empty()) return true;
     first_ = solution;
     values_.Use(root_);
     for (const unsigned variable : loose_) values_.Copy(variable, solution);
     listed_ = values_.Take();
+    std::erase_if(loose_, [this](unsigned variable) { // these stay there
+        return std::find(task_.left.begin(), task_.left.end(), variable) != task_.left.end();
+    });
     run_.End();
     return true;
 }
@@ -526,6 +531,7 @@ SolutionState SolutionSearch::List() {
 void SolutionSearch::ReleaseLoose() {
     const unsigned differs = values_.MakeDiffer(loose_, listed_);
     values_.Use(root_);
+    for (const unsigned variable : task_.left) values_.Copy(variable, listed_);
     values_.SetTrue(differs);
     listed_ = values_.Take();
     loose_.clear();

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 // The number with the fewest decimals.
 static double shortestIn(boxarith::real_ival range) {
@@ -58,9 +59,11 @@ bool Values::FixShortest(unsigned real) const {
 
 void Values::LimitHigh(unsigned real, const Snapshot& to) const {
     uir_value* place = PlaceOf(real);
-    const uir_value* limit = uir_get_value_from_tbl(model_, real, to->get());
-    const double leeway = environment_->accuracy / 100; // 11.9999998 may turn out to be 12
-    uir_addr_set_real(place, {uir_addr_get_real(place).low, uir_addr_get_real(limit).high + leeway});
+    const double limit = uir_addr_get_real(uir_get_value_from_tbl(model_, real, to->get())).high;
+    constexpr double lastDigits = 16 * std::numeric_limits<double>::epsilon();
+    // 11.9999998 may turn out to be 12, and 9999999999999998 to be 1e16.
+    const double leeway = std::max(environment_->accuracy / 100, lastDigits * std::fabs(limit));
+    uir_addr_set_real(place, {uir_addr_get_real(place).low, limit + leeway});
 }
 
 void Values::Copy(unsigned variable, const Snapshot& from) const {

@@ -344,7 +344,8 @@ std::optional<std::vector<Operand>> Operations::scaledAlike(const std::vector<Op
     }
     std::vector<Operand> result;
     for (Decimals::Scaled& scaled : all) {
-        if (!interval::scale(scaled.sum, scale / scaled.scale)) return {};
+        if (!interval::scale(scaled.sum, scale / scaled.scale) || !Decimals::isWithinLimits(rangeOf(core, scaled.sum)))
+            return {};
         result.emplace_back(std::move(scaled.sum));
     }
     return result;

@@ -137,6 +137,18 @@ TEST(PlandefModels, TheBestPriceIsFoundAlsoForProducts) {
     EXPECT_EQ(p.solutions({&x, &y, &z}), (Values{{2, 2, 2}}));
 }
 
+// Beyond 2^53 doubles have gaps; beyond 2^62 whole numbers with a common divisor would end.
+TEST(PlandefModels, LargeNumbersLoseNoSolutions) {
+    NamedProject p;
+    IQXEIntVariable &x = p.integer("x", 2'000'000'000, 2'000'000'001), &y = p.integer("y", 1, 3);
+    IQXERealVariable& area = IQXERealVariable::create("area", &p.s);
+    p.names["area"] = &area;
+    IQXEMaximize::create(&area, &p.s);
+    p.s.PreGenerate();
+    EXPECT_EQ(p.read("area = x * x; max(x * 2000000000, 1.75) > y;").code, 0);
+    EXPECT_EQ(p.solutions({&x, &y}), (Values{{2'000'000'001, 1}, {2'000'000'001, 2}, {2'000'000'001, 3}}));
+}
+
 // No number with few digits is 11 / 30: to tell one must not open again what the other goal decided.
 TEST(PlandefModels, NarrowedSolutionsKeepToAllRealGoals) {
     NamedProject p(6);

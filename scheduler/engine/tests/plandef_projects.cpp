@@ -523,6 +523,18 @@ TEST(PlandefProjects, ADeletedJobIsAssignedToNobody) {
     EXPECT_EQ(earliest(), 0);
 }
 
+TEST(PlandefProjects, ADeletedJobMakesNoSolutionsDiffer) {
+    NamedProject p(9);
+    p.s.QXIGetMainJob()->SetFinishValue(9);
+    p.job("Kept", 8);
+    IQXEObject::destroy(p.job("Deleted", 1));
+    p.s.PreGenerate();
+    ASSERT_TRUE(p.calculate());
+    int solutions = 0;
+    while (solutions < 10 && p.s.SkipToNextSolution() == ssFound) ++solutions;
+    EXPECT_EQ(solutions, 2);
+}
+
 TEST(PlandefProjects, WhatHasNoEndIsNotLookedForLong) {
     NamedProject p(10);
     IQXERealVariable& open = IQXERealVariable::create("open", &p.s);
