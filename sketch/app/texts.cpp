@@ -95,6 +95,7 @@ void AddSketchTexts() {
         {ReadyText, "Ready"},
         {CalculateHint, "Press F5 to make the constraints hold"},
         {FaultyHint, "Red constraints repeat or contradict others: change or delete one"},
+        {ConstraintExists, "These objects have this constraint already"},
     };
     desktop::AddTexts(texts);
 }

@@ -52,6 +52,7 @@ enum SketchText : int {
     ReadyText = 57345,
     CalculateHint = 60000,
     FaultyHint = 60001,
+    ConstraintExists = 60002,
 };
 
 // Enters the texts above, the names of the constraint types and the prompts of the tools.

@@ -3,7 +3,10 @@
 #include "desktop/Application.h"
 #include "desktop/ChildFrame.h"
 #include "desktop/MainFrame.h"
+#include "desktop/Texts.h"
 #include "desktop/View.h"
+#include "sketch/app/texts.h"
+#include "sketch/program/ExistingConstraints.h"
 #include "sketch/program/accepted_objects.h"
 #include "sketch/program/measured_values.h"
 
@@ -15,6 +18,7 @@
 #include <QRadioButton>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QStatusBar>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -45,11 +49,11 @@ QString HintFor(const CDPKTestConstrProp& type) {
     };
     switch (type.kind) {
     case Kind::Fix:
-        return QStringLiteral("Any object stays where it is");
+        return QStringLiteral("Any object stays where it is; the ends of a segment or arc may slide along it");
     case Kind::Distance:
         return with("For the length of a segment, select it alone");
     case Kind::MidPoint:
-        return with("The last point lies in the middle");
+        return with("The last point gets as far from one as from the other");
     case Kind::Symmetry:
         return with("The last line is the axis");
     case Kind::EqualDistance:
@@ -77,7 +81,7 @@ public:
     }
 };
 
-// The second click of two fast ones would make the same constraint again.
+// Two fast clicks are one: the second would only tell that the constraint exists.
 class CreateButton : public QPushButton {
 public:
     using QPushButton::QPushButton;
@@ -294,29 +298,41 @@ const CDPKTestConstrProp* CDPKTestConstrDlgBar::GetChecked() const {
     return nullptr;
 }
 
-// Kinds that take one object are created for each of them, one command after the other. Undo couldn't take all of very
-// many back: these are one command.
+// Kinds that take one object are created for each of them. What is tied so already is passed over.
+std::vector<std::vector<TDF_Label>> CDPKTestConstrDlgBar::CollectUntied(const CDPKTestConstrProp& type) const {
+    const ExistingConstraints existing(sketch_->GetSketchLabel(), type);
+    const std::vector<TDF_Label> objects = GetMeasuredObjects(type, objects_, *sketch_);
+    const std::size_t count = type.argumentCount == 1 ? 1 : objects.size();
+    std::vector<std::vector<TDF_Label>> untied;
+    for (auto first = objects.begin(); first != objects.end(); first += count)
+        if (std::vector<TDF_Label> together(first, first + count); !existing.Tie(ShapesOf(together)))
+            untied.push_back(std::move(together));
+    return untied;
+}
+
+// One command after the other. Undo couldn't take all of very many back: these are one command.
 void CDPKTestConstrDlgBar::CreateConstraint() {
     Refresh();
     const CDPKTestConstrProp* type = GetChecked();
     if (!type || sketch_->IsBusy()) return;
     sketch_->LetGo();
-    const std::vector<TDF_Label> objects = GetMeasuredObjects(*type, objects_, *sketch_);
-    const std::size_t count = type->argumentCount == 1 ? 1 : objects.size();
+    const std::vector<std::vector<TDF_Label>> untied = CollectUntied(*type);
     const auto create = [&](bool ownCommands) {
-        for (std::size_t i = 0; i < objects.size(); i += count) {
+        for (const std::vector<TDF_Label>& objects : untied) {
+            const std::vector<TopoDS_Shape> shapes = ShapesOf(objects);
             std::vector<ConstraintArgument> arguments;
-            std::vector<TopoDS_Shape> shapes;
-            for (std::size_t j = i; j < i + count; ++j) {
-                shapes.push_back(GetLabelShape(objects[j]));
-                arguments.push_back({shapes.back(), sketch_->LabelPathText(objects[j])});
-            }
+            for (std::size_t i = 0; i < objects.size(); ++i)
+                arguments.push_back({shapes[i], sketch_->LabelPathText(objects[i])});
             sketch_->AddConstraint(*type, MeasureValue(*type, shapes, *sketch_), arguments, ownCommands);
         }
     };
-    if (objects.size() > CDPKTestDoc::undoLimit)
+    if (untied.size() > CDPKTestDoc::undoLimit)
         sketch_->EditTogether([&] { create(false); });
     else
         create(true);
     ReturnToSketch();
+    if (!untied.empty()) return;
+    constexpr int readingTime = 5000; // milliseconds
+    QStatusBar* bar = desktop::Application::Get().GetMainFrame()->statusBar();
+    bar->showMessage(desktop::GetText(ConstraintExists), readingTime);
 }

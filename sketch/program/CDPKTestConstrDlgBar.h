@@ -42,6 +42,7 @@ private:
     void RefreshList();
     void RefreshButtons();
     void MoveObject(int by);
+    std::vector<std::vector<TDF_Label>> CollectUntied(const CDPKTestConstrProp& type) const;
     void CreateConstraint();
     const CDPKTestConstrProp* GetChecked() const;
 

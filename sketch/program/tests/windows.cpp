@@ -82,11 +82,14 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     create->click();
     EXPECT_EQ(GetLabelReal(Object(2)), 4);
     EXPECT_TRUE(View().hasFocus()) << "the next keys are meant for the sketch";
+    Do(desktop::EditUndo);
+    Click(1, 2);
+    Click(5, 9, Qt::ShiftModifier);
+    bar.Refresh();
     QTest::mouseClick(create, Qt::LeftButton);
     QTest::mouseDClick(create, Qt::LeftButton);
     QTest::mouseRelease(create, Qt::LeftButton);
-    EXPECT_EQ(CountObjects(), 4u) << "a double click means one";
-    Do(desktop::EditUndo);
+    EXPECT_EQ(CountObjects(), 3u) << "a double click means one";
     Click(1, 2);
     bar.Refresh();
     EXPECT_FALSE(QuickKind("Horizontal distance").isChecked() || create->isEnabled());
@@ -117,6 +120,35 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     Frame().close();
     Settle();
     EXPECT_EQ(list->count(), 2) << "the other sketch is in front again";
+}
+
+TEST_F(Windows, NothingIsTiedTwiceInTheSameWay) {
+    for (const double x : {0, 10, 20, 30}) Add(MakeSegmentEdge({x, 0}, {x + 8, 1}, Face()));
+    Do(ShowQuickConstraints);
+    struct {
+        const char* kind;
+        std::vector<int> objects;
+        std::size_t made;
+    } presses[] = {{"Horizontal", {0}, 1},
+                   {"Horizontal", {0, 1, 2}, 2},
+                   {"Parallel", {0, 1}, 1},
+                   {"Parallel", {1, 0}, 0},
+                   {"Parallel", {1, 2}, 1},
+                   {"Symmetry", {0, 1, 2}, 1},
+                   {"Symmetry", {1, 0, 2}, 0},
+                   {"Symmetry", {0, 2, 1}, 1},
+                   {"Equal distance", {0, 1, 2, 3}, 1},
+                   {"Equal distance", {3, 2, 0, 1}, 0},
+                   {"Equal distance", {0, 2, 1, 3}, 1}};
+    for (const auto& [kind, objects, made] : presses) {
+        Sketch().ClearSelection();
+        for (const int object : objects) Sketch().SelectLabel(Object(object));
+        Main().GetQuickConstraints()->Refresh();
+        const std::size_t before = CountObjects();
+        QuickKind(kind).click();
+        Main().GetQuickConstraints()->findChild<QPushButton*>()->click();
+        EXPECT_EQ(CountObjects(), before + made) << kind << ' ' << objects.front();
+    }
 }
 
 TEST_F(Windows, UndoTakesAllConstraintsOfOnePressBack) {

@@ -1,0 +1,28 @@
+#include "sketch/program/ExistingConstraints.h"
+
+#include "sketch/app/labels.h"
+
+#include <algorithm>
+
+ExistingConstraints::ExistingConstraints(const TDF_Label& sketch, const CDPKTestConstrProp& type) : type_(type) {
+    for (const TDF_Label& label : CollectChildLabels(sketch)) {
+        const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
+        if (constraint.IsNull() || constraint->GetType() != type.code) continue;
+        std::vector<TopoDS_Shape> objects;
+        for (const TDF_Label& copy : CollectChildLabels(label)) objects.push_back(GetLabelShape(copy));
+        objects_.insert(KeyOf(objects));
+    }
+}
+
+// The sign of a value depends on the order. Otherwise the first two may change places, and of four the last two, and
+// both pairs. A third one has a part of its own.
+ExistingConstraints::Key ExistingConstraints::KeyOf(const std::vector<TopoDS_Shape>& objects) const {
+    Key key;
+    for (const TopoDS_Shape& object : objects) key.push_back(object.TShape().get());
+    if (type_.hasValue || key.size() < 2) return key;
+    std::sort(key.begin(), key.begin() + 2);
+    if (key.size() < 4) return key;
+    std::sort(key.begin() + 2, key.end());
+    if (key[2] < key[0]) std::swap_ranges(key.begin(), key.begin() + 2, key.begin() + 2);
+    return key;
+}

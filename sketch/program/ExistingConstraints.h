@@ -1,0 +1,22 @@
+#pragma once
+// The constraints of one kind that a sketch has. A second one on the same objects says nothing new.
+
+#include "sketch/app/constraint_types.h"
+
+#include <TDF_Label.hxx>
+
+#include <set>
+#include <vector>
+
+class ExistingConstraints {
+public:
+    ExistingConstraints(const TDF_Label& sketch, const CDPKTestConstrProp& type);
+    bool Tie(const std::vector<TopoDS_Shape>& objects) const { return objects_.contains(KeyOf(objects)); }
+
+private:
+    using Key = std::vector<const void*>;
+    Key KeyOf(const std::vector<TopoDS_Shape>& objects) const;
+
+    const CDPKTestConstrProp& type_;
+    std::set<Key> objects_;
+};
