@@ -57,7 +57,7 @@ private:
 
     long spent = 0; // work
     // How much of it before the tree may try, too: little when the model refuses schedules that the plan allows.
-    long patience() const { return refused == SmallPlan::impossible && refusals.size() == 0 ? 30'000'000 : 4'000'000; }
+    long patience() const { return refused == SmallPlan::impossible && refusals.size() == 0 ? 10'000'000 : 4'000'000; }
 
     void beginRound(Value most, Value cheapest, long& work);
     void endRound();

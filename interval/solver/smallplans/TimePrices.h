@@ -44,8 +44,8 @@ public:
     Value ofTime(int limit, int from) const { return timeLeft[limit][from]; }
     Value ofRules() const { return rulesAlone; } // that no task pays
     Value of(int task, int way, int start) const { return at[task][way][start]; }
-    // The least from there on, by one of those who can do it; nobody is cheaper than `impossible`.
-    Value from(int task, int crew, int start) const { return later[task][crew][start]; }
+    // By start: the least from there on, by one of those who can do it; nobody is cheaper than `impossible`.
+    const std::vector<Value>& from(int task, int crew) const { return later[task][crew]; }
     Value leastWithout(int task) const;               // of all others together
     Value ofEnd(int end, int first, int last) const { // at the best time between these
         return std::max(ends[end].later[first], ends[end].earlier[last]);
