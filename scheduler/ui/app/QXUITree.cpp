@@ -131,14 +131,18 @@ void QXUITree::show(Item& item, const TreeNode& node) {
     item.node = node;
 }
 
+void QXUITree::stand(Item& item, const TreeNode& node) {
+    show(item, node);
+    if (node.object) items_.insert(node.object, &item);
+    if (node.context) items_.insert(node.context, &item);
+}
+
 void QXUITree::insertItems(Item& parent, int at, std::vector<TreeNode> nodes) {
     QList<QTreeWidgetItem*> added;
     added.reserve(qsizetype(nodes.size()));
     for (const TreeNode& node : nodes) {
         auto* item = new Item;
-        show(*item, node);
-        if (node.object) items_.insert(node.object, item);
-        if (node.context) items_.insert(node.context, item);
+        stand(*item, node);
         added.push_back(item);
     }
     parent.insertChildren(at, added);
@@ -205,6 +209,7 @@ void QXUITree::arrange(Item& item, const std::vector<TreeNode>& wanted) {
     while (first < count && standsAt(first, first)) ++first;
     if (first == count && item.childCount() == count) return;
 
+    replaceEmpty(item, wanted);
     QMultiHash<const IQXObject*, const TreeNode*> still;
     for (const TreeNode& node : wanted) still.insert(node.object, &node);
     for (int i = item.childCount(); i-- > first;) {
@@ -219,6 +224,19 @@ void QXUITree::arrange(Item& item, const std::vector<TreeNode>& wanted) {
         first = std::max(end, first + 1);
     }
     while (item.childCount() > count) removeItem(item.at(item.childCount() - 1));
+}
+
+// What came where something has gone takes over its item.
+void QXUITree::replaceEmpty(Item& item, const std::vector<TreeNode>& wanted) {
+    const auto hasItem = [&](const TreeNode& node) {
+        const auto items = items_.values(node.object);
+        return std::any_of(items.begin(), items.end(),
+                           [&](const Item* each) { return each->above() == &item && each->node.isSame(node); });
+    };
+    const int last = std::min(int(wanted.size()), item.childCount());
+    for (int i = 0; i < last; ++i)
+        if (item.at(i)->isEmpty() && wanted[std::size_t(i)].object && !hasItem(wanted[std::size_t(i)]))
+            stand(*item.at(i), wanted[std::size_t(i)]);
 }
 
 void QXUITree::forgetItems(Item& item) {
@@ -254,12 +272,20 @@ void QXUITree::revealProject(const QXUISession& session) {
         if (root_->at(i)->session == &session) scrollToItem(root_->at(i), PositionAtTop);
 }
 
+// Thousands go at once when a schedule is confirmed, and others come in their place. Taking one item out of a tree that
+// stands open costs a look at all the others, so those with nothing below wait for the refresh.
 void QXUITree::forget(const IQXObject& object) {
     while (true) {
         const auto found = items_.constFind(&object);
         if (found == items_.constEnd()) return;
         keepTop();
-        removeItem(found.value());
+        Item& item = *found.value();
+        if (item.node.hasChildren || item.childCount() > 0) {
+            removeItem(&item);
+            continue;
+        }
+        forgetItems(item);
+        item.node = {};
     }
 }
 

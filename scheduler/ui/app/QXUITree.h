@@ -4,7 +4,7 @@
 //
 // Items are filled when they are opened. After changes one refresh, with the next round of events, compares what is
 // open with the projects and keeps every item that still stands for the same thing, so selection, open branches and
-// scrolling survive. Objects that are destroyed leave at once; an index finds all their items.
+// scrolling survive. No item keeps an object that is destroyed; an index finds all that have it.
 
 #include "desktop/CommandTarget.h"
 #include "desktop/menus.h"
@@ -54,6 +54,7 @@ private:
 
         Item* above() const { return static_cast<Item*>(parent()); }
         Item* at(int index) const { return static_cast<Item*>(child(index)); }
+        bool isEmpty() const { return above() && node.kind == ikWorkspace; } // its object is gone
     };
     // The selected item with its surroundings, as commands need it.
     struct Selection {
@@ -82,6 +83,8 @@ private:
     void refreshProjects();
     void refresh(Item& item);
     void arrange(Item& item, const std::vector<TreeNode>& wanted);
+    void stand(Item& item, const TreeNode& node);
+    void replaceEmpty(Item& item, const std::vector<TreeNode>& wanted);
     void insertItems(Item& parent, int at, std::vector<TreeNode> nodes);
     void show(Item& item, const TreeNode& node);
     void removeItem(Item* item);

@@ -153,7 +153,11 @@ bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
     CalendarUsage chosen = usage;
     chosen.missed = false;
     chosen.origin = plainDate(usage.origin.date());
-    if (!usage.file.isEmpty()) chosen.file = QFileInfo(usage.file).absoluteFilePath(); // wherever it was typed
+    if (!usage.file.isEmpty()) { // wherever it was typed; the name alone will do
+        const QString whole = usage.file + QStringLiteral(".cld");
+        const bool isShort = !QFileInfo::exists(usage.file) && QFileInfo::exists(whole);
+        chosen.file = QFileInfo(isShort ? whole : usage.file).absoluteFilePath();
+    }
     const bool isUnitNew = chosen.unit != time_.getUsage().unit; // it has been agreed that all dates change
     const bool isNew = chosen != time_.getUsage();               // otherwise its file is read anew
     const QStringList before = isUnitNew ? QStringList() : listPromisedDates();

@@ -92,8 +92,11 @@ QString valuesText(const IQXStruct& item, const Conflict& conflict, IQXProject& 
         forEachQuantityUsage(*stock, project, [&](const IQXQuantityUsage& usage, ItemKind) {
             const IQXVariable* variable = usage.getConsumptionVariable();
             const bool isVariable = usage.getType() == qutVariable && variable;
-            values << formatQuantityUsage(usage, true) + (isVariable ? QLatin1Char(' ') + variableName(*variable)
-                                                                     : amountText(usage.getConsumptionValue()));
+            const bool isPerTime = usage.getConsumptionType() == ctPerTime;
+            values << formatQuantityUsage(usage, true) +
+                          (isVariable ? QLatin1Char(' ') + variableName(*variable)
+                                      : amountText(usage.getConsumptionValue())) +
+                          (isPerTime ? QStringLiteral(" per time unit") : QString());
         });
     }
     const QString separator = values.isEmpty() ? QString() : QStringLiteral(": ");

@@ -658,6 +658,10 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     const QString taker = nameOf(project.getJobs().getAt(0));
     EXPECT_TRUE(boxes->said.back().contains("Oil: InitialQuantity 5, Intake 1 at 8, Consumption by " + taker + " 7"))
         << boxes->said.back().toStdString();
+    usage.setConsumptionType(ctPerTime);
+    session.refine();
+    waitForSearch(session);
+    EXPECT_TRUE(boxes->said.back().contains(taker + " 7 per time unit")) << boxes->said.back().toStdString();
     project.destroyQuantity(oil);
 
     // Nor does one see why two jobs can't lie apart, unless one belongs to the other.
@@ -721,6 +725,26 @@ TEST_F(Program, NothingIsOfferedToStopBehindTheBoxOfAnEndedSearch) {
     EXPECT_TRUE(Watcher::isStopOffered());
     waitForSearch(session);
     EXPECT_EQ(watcher.wasOffered, false);
+}
+
+// Confirming a schedule makes all usages anew.
+TEST_F(Program, ASelectedUsageStaysSelectedWhenAScheduleIsConfirmed) {
+    QXUISession& session = newProject();
+    addShop(session);
+    session.startSearch(true);
+    waitForSearch(session);
+    QTreeWidgetItem* usages = open(items("Drill").front(), "Resources Usage");
+    ASSERT_TRUE(usages);
+    usages->setExpanded(true);
+    QTreeWidgetItem* usage = usages->child(0);
+    tree().setCurrentItem(usage);
+    session.chooseSolution(*session.getSolutions().back());
+    settle();
+    ASSERT_EQ(tree().currentItem(), usage);
+    EXPECT_EQ(tree().getSelectedObject(), session.getProject()->findJob("Drill")->getResources().getAt(0));
+    session.getProject()->destroyResourceUsage(*session.getProject()->findJob("Drill")->getResources().getAt(0));
+    EXPECT_EQ(tree().getSelectedProject(), &session); // by what it was in
+    EXPECT_EQ(usages->childCount(), 0);
 }
 
 TEST_F(Program, AnOldScheduleUndoesNoLaterChangesUnasked) {
