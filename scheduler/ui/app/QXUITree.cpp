@@ -111,9 +111,24 @@ void QXUITree::refreshNow() {
     keepTop();
     const QPersistentModelIndex top = std::exchange(top_, {});
     setUpdatesEnabled(false);
+    constexpr int many = 50;
+    const bool isMuchGone = std::exchange(emptied_, 0) > many;
+    if (isMuchGone) closeBranches();
     refreshProjects();
+    if (isMuchGone) openBranches();
     if (top.isValid() && visualRect(top).top() != 0) scrollTo(top, PositionAtTop);
     setUpdatesEnabled(true);
+}
+
+// Whenever an item leaves, the view looks at every open branch. So these close while thousands do.
+void QXUITree::closeBranches() {
+    for (QTreeWidgetItemIterator each(this); *each; ++each) static_cast<Item*>(*each)->wasOpen = (*each)->isExpanded();
+    collapseAll();
+}
+
+void QXUITree::openBranches() {
+    for (QTreeWidgetItemIterator each(this); *each; ++each)
+        if (std::exchange(static_cast<Item*>(*each)->wasOpen, false)) (*each)->setExpanded(true);
 }
 
 // What comes or goes above moves nothing that somebody reads.
@@ -131,18 +146,14 @@ void QXUITree::show(Item& item, const TreeNode& node) {
     item.node = node;
 }
 
-void QXUITree::stand(Item& item, const TreeNode& node) {
-    show(item, node);
-    if (node.object) items_.insert(node.object, &item);
-    if (node.context) items_.insert(node.context, &item);
-}
-
 void QXUITree::insertItems(Item& parent, int at, std::vector<TreeNode> nodes) {
     QList<QTreeWidgetItem*> added;
     added.reserve(qsizetype(nodes.size()));
     for (const TreeNode& node : nodes) {
         auto* item = new Item;
-        stand(*item, node);
+        show(*item, node);
+        if (node.object) items_.insert(node.object, item);
+        if (node.context) items_.insert(node.context, item);
         added.push_back(item);
     }
     parent.insertChildren(at, added);
@@ -209,7 +220,6 @@ void QXUITree::arrange(Item& item, const std::vector<TreeNode>& wanted) {
     while (first < count && standsAt(first, first)) ++first;
     if (first == count && item.childCount() == count) return;
 
-    replaceEmpty(item, wanted);
     QMultiHash<const IQXObject*, const TreeNode*> still;
     for (const TreeNode& node : wanted) still.insert(node.object, &node);
     for (int i = item.childCount(); i-- > first;) {
@@ -224,19 +234,6 @@ void QXUITree::arrange(Item& item, const std::vector<TreeNode>& wanted) {
         first = std::max(end, first + 1);
     }
     while (item.childCount() > count) removeItem(item.at(item.childCount() - 1));
-}
-
-// What came where something has gone takes over its item.
-void QXUITree::replaceEmpty(Item& item, const std::vector<TreeNode>& wanted) {
-    const auto hasItem = [&](const TreeNode& node) {
-        const auto items = items_.values(node.object);
-        return std::any_of(items.begin(), items.end(),
-                           [&](const Item* each) { return each->above() == &item && each->node.isSame(node); });
-    };
-    const int last = std::min(int(wanted.size()), item.childCount());
-    for (int i = 0; i < last; ++i)
-        if (item.at(i)->isEmpty() && wanted[std::size_t(i)].object && !hasItem(wanted[std::size_t(i)]))
-            stand(*item.at(i), wanted[std::size_t(i)]);
 }
 
 void QXUITree::forgetItems(Item& item) {
@@ -272,8 +269,7 @@ void QXUITree::revealProject(const QXUISession& session) {
         if (root_->at(i)->session == &session) scrollToItem(root_->at(i), PositionAtTop);
 }
 
-// Thousands go at once when a schedule is confirmed, and others come in their place. Taking one item out of a tree that
-// stands open costs a look at all the others, so those with nothing below wait for the refresh.
+// Items with nothing below wait for the refresh, empty.
 void QXUITree::forget(const IQXObject& object) {
     while (true) {
         const auto found = items_.constFind(&object);
@@ -286,6 +282,7 @@ void QXUITree::forget(const IQXObject& object) {
         }
         forgetItems(item);
         item.node = {};
+        ++emptied_;
     }
 }
 

@@ -51,10 +51,10 @@ private:
         TreeNode node;
         QXUISession* session = nullptr; // of a project's item
         bool isFilled = false;
+        bool wasOpen = false; // before the branches closed for a while
 
         Item* above() const { return static_cast<Item*>(parent()); }
         Item* at(int index) const { return static_cast<Item*>(child(index)); }
-        bool isEmpty() const { return above() && node.kind == ikWorkspace; } // its object is gone
     };
     // The selected item with its surroundings, as commands need it.
     struct Selection {
@@ -79,12 +79,12 @@ private:
     static std::vector<desktop::MenuEntry> menuOf(const Selection& selected);
 
     void keepTop();
+    void closeBranches();
+    void openBranches();
     void fill(Item& item);
     void refreshProjects();
     void refresh(Item& item);
     void arrange(Item& item, const std::vector<TreeNode>& wanted);
-    void stand(Item& item, const TreeNode& node);
-    void replaceEmpty(Item& item, const std::vector<TreeNode>& wanted);
     void insertItems(Item& parent, int at, std::vector<TreeNode> nodes);
     void show(Item& item, const TreeNode& node);
     void removeItem(Item* item);
@@ -103,4 +103,5 @@ private:
     QTimer refreshTimer_;
     QPersistentModelIndex top_; // the first visible item before the changes that wait for a refresh
     bool isStale_ = false;
+    int emptied_ = 0; // items whose objects are gone
 };

@@ -541,6 +541,27 @@ TEST_F(Program, TreeDoesntScrollAway) {
     EXPECT_TRUE(tree().viewport()->rect().contains(place.center())) << "another project comes into sight";
 }
 
+TEST_F(Program, BranchesStayOpenWhenMuchGoesAtOnce) {
+    QXUISession& session = newProject();
+    IQXProject& project = *session.getProject();
+    IQXResource& crew = project.createResource(nullptr);
+    crew.setName("Crew");
+    for (int i = 0; i < 100; ++i) project.createJob(nullptr).attachResource(crew, true, nullptr, nullptr);
+    QTreeWidgetItem* assignments = open(items("Crew").front(), "Assignments");
+    ASSERT_TRUE(assignments);
+    assignments->setExpanded(true);
+    ASSERT_EQ(assignments->childCount(), 100);
+    QTreeWidgetItem* read = items("Job60").front();
+    read->setExpanded(true);
+    tree().scrollToItem(read, QAbstractItemView::PositionAtTop);
+
+    for (IQXJob& job : project.getJobs()) project.destroyResourceUsage(*job.getResources().getAt(0));
+    settle();
+    EXPECT_EQ(assignments->childCount(), 0);
+    EXPECT_TRUE(read->isExpanded());
+    EXPECT_EQ(tree().itemAt(0, 0), read);
+}
+
 // Searches ----------------------------------------------------------------------------------------------------------
 
 namespace {
@@ -725,26 +746,6 @@ TEST_F(Program, NothingIsOfferedToStopBehindTheBoxOfAnEndedSearch) {
     EXPECT_TRUE(Watcher::isStopOffered());
     waitForSearch(session);
     EXPECT_EQ(watcher.wasOffered, false);
-}
-
-// Confirming a schedule makes all usages anew.
-TEST_F(Program, ASelectedUsageStaysSelectedWhenAScheduleIsConfirmed) {
-    QXUISession& session = newProject();
-    addShop(session);
-    session.startSearch(true);
-    waitForSearch(session);
-    QTreeWidgetItem* usages = open(items("Drill").front(), "Resources Usage");
-    ASSERT_TRUE(usages);
-    usages->setExpanded(true);
-    QTreeWidgetItem* usage = usages->child(0);
-    tree().setCurrentItem(usage);
-    session.chooseSolution(*session.getSolutions().back());
-    settle();
-    ASSERT_EQ(tree().currentItem(), usage);
-    EXPECT_EQ(tree().getSelectedObject(), session.getProject()->findJob("Drill")->getResources().getAt(0));
-    session.getProject()->destroyResourceUsage(*session.getProject()->findJob("Drill")->getResources().getAt(0));
-    EXPECT_EQ(tree().getSelectedProject(), &session); // by what it was in
-    EXPECT_EQ(usages->childCount(), 0);
 }
 
 TEST_F(Program, AnOldScheduleUndoesNoLaterChangesUnasked) {
