@@ -26,6 +26,7 @@ std::optional<SmallPlan> PlanReader::read() {
     if (!chooseSteps() || (hasOneCost && !plan.isLong) || !readTasks() || !chooseUnit()) return {};
     readOrders();
     readPhases();
+    if (plan.isLong && !plan.isAnywhere) addBeginning();
     if (!plan.isAnywhere && !plan.isLong) readRations(); // they speak of dates; a long plan doesn't look at them
     if (!plan.narrow() || !plan.joinAlike()) return {};
     if (plan.isLong && (hasOneCost || plan.isAnywhere) && !SoloWork::suits(plan)) return {};
@@ -523,6 +524,40 @@ void PlanReader::readOrders() {
         for (int j = 0; j < static_cast<int>(lags.size()); ++j)
             if (i != j && !isFinishOfEnd(i) && !isFinishOfEnd(j) && lags[i][j] > -plan.length * plan.step)
                 plan.lags[numberOf(i)][numberOf(j)] = inParts(lags[i][j]);
+}
+
+// Tasks may have to lie close to each other, like those of a phase whose length is limited. Then it has a beginning of
+// its own, and each task is tied to that one instead of to all others.
+void PlanReader::addBeginning() {
+    const auto lag = [&](int from, int to) { return from == to ? 0 : plan.lags[from][to]; };
+    const auto areClose = [&](int i, int j) {
+        const int first = SmallPlan::startOf(i), second = SmallPlan::startOf(j);
+        return lag(first, second) != SmallPlan::noOrder && lag(second, first) != SmallPlan::noOrder;
+    };
+    std::vector<int> phase;
+    for (int i = 0; i < plan.size(); ++i) {
+        std::vector<int> close{i};
+        for (int j = 0; j < plan.size(); ++j)
+            if (j != i && std::all_of(close.begin(), close.end(), [&](int k) { return areClose(j, k); }))
+                close.push_back(j);
+        if (close.size() > phase.size()) phase = std::move(close);
+    }
+    if (phase.size() < 3 || plan.ends.size() == SmallPlan::mostEnds) return;
+    const int time = plan.times();
+    std::vector<int> before(time, SmallPlan::noOrder), after(time + 1, SmallPlan::noOrder);
+    for (const int task : phase) {
+        const int start = SmallPlan::startOf(task);
+        int since = 0; // the beginning, at most, with the sign of a lag
+        for (const int other : phase) since = std::min(since, lag(start, SmallPlan::startOf(other)));
+        for (int other = 0; other < time; ++other) {
+            before[other] = std::max(before[other], lag(other, start) + since);
+            after[other] = std::max(after[other], lag(start, other));
+        }
+    }
+    for (int other = 0; other < time; ++other) plan.lags[other].push_back(before[other]);
+    plan.lags.push_back(std::move(after));
+    plan.ends.emplace_back();
+    plan.ends.back().bends = {{0, 0}, {plan.length, 0}};
 }
 
 void PlanReader::readRations() {

@@ -64,6 +64,7 @@ private:
     bool chooseUnit();
     void readOrders();
     void readPhases();
+    void addBeginning();
     void readRations();
 };
 

@@ -4,10 +4,15 @@
 
 namespace interval {
 
-SoloSchedules::SoloSchedules(const SmallPlan& plan) : plan(plan), solo(plan) {
-    open.push_back({plan.windows, std::vector<double>(plan.orders.size()), 0});
+SoloSchedules::SoloSchedules(const SmallPlan& plan)
+    : plan(plan),
+      solo(plan),
+      hasHelpers(std::any_of(plan.tasks.begin(), plan.tasks.end(),
+                             [](const SmallPlan::Task& task) { return task.crews[0].size() > 1; })) {
+    open.push_back({plan.windows, plan.orders, std::vector<double>(plan.orders.size()), 0});
     constexpr Value most = LeastCost::impossible / 8; // that all orders together may cost
-    const auto moments = static_cast<Value>((plan.orders.size() + 1)) * plan.length;
+    const std::size_t pairs = plan.tasks.size() * plan.tasks.size() / 2;
+    const auto moments = static_cast<Value>((plan.orders.size() + pairs)) * plan.length;
     highestPrice = std::min(solo.steepest(), static_cast<double>(most / SoloWork::fractions / moments));
 }
 
@@ -29,21 +34,22 @@ Value SoloSchedules::leastCost() const {
 }
 
 void SoloSchedules::explore(Part part, Core& core, long& work) {
-    if (!narrow(part.windows)) return;
-    constexpr int mostTries = 10;
+    if (!narrow(part)) return;
+    constexpr int mostTries = 4;
     constexpr std::size_t mostKnown = 200; // the last ones tell most
     const auto isDear = [&] { return part.least > (limit - 1) * SoloWork::fractions; };
     std::optional<Known> best;
     std::vector<double> prices = part.prices;
     for (int tries = 0; tries < mostTries && !isDear(); ++tries) {
         if (!raisePrices(part, prices) && best) break;
-        const std::optional<SoloWork::Schedule> schedule = solo.solve(core, part.windows, rounded(prices), work);
+        const std::optional<SoloWork::Schedule> schedule =
+            solo.solve(core, part.windows, part.orders, rounded(prices), work);
         if (core.stopped()) return open.push_back(std::move(part));
         work -= static_cast<long>(known.size() * (prices.size() + 1));
         if (!schedule) return;
-        offer(*schedule);
+        offer(part, *schedule);
         if (known.size() == mostKnown) known.erase(known.begin());
-        known.push_back(knownOf(*schedule, prices));
+        known.push_back(knownOf(part, *schedule, prices));
         if (best && schedule->cost <= part.least) continue;
         best = known.back();
         part.prices = prices;
@@ -52,18 +58,30 @@ void SoloSchedules::explore(Part part, Core& core, long& work) {
     if (!isDear()) divide(part, *best);
 }
 
-void SoloSchedules::offer(const SoloWork::Schedule& schedule) {
+// The cheapest times for who does what in which order. Who needs a helper that is busy comes later, as he did there.
+void SoloSchedules::offer(const Part& part, const SoloWork::Schedule& schedule) {
     std::vector<const StartCosts*> costs;
     for (const SoloWork::Way* way : schedule.ways) costs.push_back(&way->costs);
     std::vector<SmallPlan::Order> orders;
     for (const auto& [first, second] : schedule.inTurn) orders.push_back({first, second, costs[first]->duration});
     const auto sinceStart = [&](int time) { return plan.isFinish(time) ? costs[plan.taskOf(time)]->duration : 0; };
-    for (const auto& [first, second, lag] : plan.orders)
+    for (const auto& [first, second, lag] : part.orders)
         orders.push_back({plan.taskOf(first), plan.taskOf(second), lag + sinceStart(first) - sinceStart(second)});
-    const std::vector<int> found = CheapestTimes::find(costs, std::move(orders));
-    if (found.empty()) return;
+    for (;;) {
+        const std::vector<int> found = CheapestTimes::find(costs, orders);
+        if (found.empty()) return;
+        const std::vector<int> together = tooMany(part, found);
+        if (together.empty()) return take(schedule, found);
+        const auto [first, second] = std::minmax(together[0], together[1], [&](int a, int b) {
+            return schedule.times[SmallPlan::startOf(a)] < schedule.times[SmallPlan::startOf(b)];
+        });
+        orders.push_back({first, second, costs[first]->duration});
+    }
+}
+
+void SoloSchedules::take(const SoloWork::Schedule& schedule, const std::vector<int>& found) {
     Value sum = 0;
-    for (std::size_t i = 0; i < costs.size(); ++i) sum += costs[i]->at(found[i]);
+    for (std::size_t i = 0; i < found.size(); ++i) sum += schedule.ways[i]->costs.at(found[i]);
     if (sum >= limit) return;
     limit = cost = sum;
     starts.assign(found.begin(), found.begin() + plan.size());
@@ -71,9 +89,39 @@ void SoloSchedules::offer(const SoloWork::Schedule& schedule) {
     times.clear();
     for (int task = 0; task < plan.size(); ++task) {
         ways.push_back(schedule.ways[task]->way);
-        times.insert(times.end(), {found[task], found[task] + costs[task]->duration});
+        times.insert(times.end(), {found[task], found[task] + schedule.ways[task]->costs.duration});
     }
     times.insert(times.end(), found.begin() + plan.size(), found.end());
+}
+
+// Tasks that need more helpers at one moment than there are, though no order keeps them apart. None: it can be done so.
+std::vector<int> SoloSchedules::tooMany(const Part& part, const std::vector<int>& startsOfTasks) const {
+    if (!hasHelpers) return {};
+    const auto areApart = [&](int a, int b) {
+        return std::any_of(part.orders.begin() + static_cast<std::ptrdiff_t>(plan.orders.size()), part.orders.end(),
+                           [&](const SmallPlan::Order& order) {
+                               const int first = plan.taskOf(order.first), second = plan.taskOf(order.second);
+                               return (first == a && second == b) || (first == b && second == a);
+                           });
+    };
+    for (int kind = 0; kind < static_cast<int>(plan.counts.size()); ++kind)
+        for (int last = 0; last < plan.size() && solo.mayBeHelper(kind); ++last) {
+            std::vector<int> together;
+            int missing = -plan.counts[kind];
+            for (int task = 0; task < plan.size() && missing <= 0; ++task) {
+                const int since = startsOfTasks[last] - startsOfTasks[task];
+                if (since < 0 || since >= plan.tasks[task].ways[0].duration) continue;
+                if (std::any_of(together.begin(), together.end(), [&](int other) { return areApart(task, other); }))
+                    continue;
+                for (const Need& need : plan.tasks[task].crews[0]) {
+                    if (need.kind != kind) continue;
+                    missing += need.count;
+                    together.push_back(task);
+                }
+            }
+            if (missing > 0) return together;
+        }
+    return {};
 }
 
 // ---- prices
@@ -87,12 +135,10 @@ std::vector<Value> SoloSchedules::rounded(std::vector<double>& prices) {
     return all;
 }
 
-SoloSchedules::Known SoloSchedules::knownOf(const SoloWork::Schedule& schedule,
-                                            const std::vector<double>& prices) const {
-    Known own{static_cast<double>(schedule.cost) / SoloWork::fractions, schedule.times, {}};
-    for (const auto& [first, second, lag] : plan.orders)
-        own.broken.push_back(schedule.times[first] + lag - schedule.times[second]);
-    for (std::size_t i = 0; i < prices.size(); ++i) own.cost -= prices[i] * own.broken[i];
+SoloSchedules::Known SoloSchedules::knownOf(const Part& part, const SoloWork::Schedule& schedule,
+                                            const std::vector<double>& prices) {
+    Known own{static_cast<double>(schedule.cost) / SoloWork::fractions, schedule.times};
+    for (std::size_t i = 0; i < prices.size(); ++i) own.cost -= prices[i] * own.broken(part.orders[i]);
     return own;
 }
 
@@ -102,9 +148,9 @@ bool SoloSchedules::Known::isIn(const std::vector<SmallPlan::Window>& windows) c
     return true;
 }
 
-double SoloSchedules::Known::costWith(const std::vector<double>& prices) const {
+double SoloSchedules::Known::costWith(const Part& part, const std::vector<double>& prices) const {
     double sum = cost;
-    for (std::size_t i = 0; i < prices.size(); ++i) sum += prices[i] * broken[i];
+    for (std::size_t i = 0; i < prices.size(); ++i) sum += prices[i] * broken(part.orders[i]);
     return sum;
 }
 
@@ -118,14 +164,14 @@ bool SoloSchedules::raisePrices(const Part& part, std::vector<double>& prices) c
     const double missing = static_cast<double>(limit) - least;
     for (double gain = missing; gain > noticeable * missing; gain /= 3) {
         std::vector<double> raised = part.prices;
-        if (!raisePrices(inside, least + gain, raised)) continue;
+        if (!raisePrices(part, inside, least + gain, raised)) continue;
         prices = std::move(raised);
         return true;
     }
     return false;
 }
 
-bool SoloSchedules::raisePrices(const std::vector<const Known*>& all, double towards,
+bool SoloSchedules::raisePrices(const Part& part, const std::vector<const Known*>& all, double towards,
                                 std::vector<double>& prices) const {
     constexpr int mostSteps = 60;
     constexpr double enough = 1e-3;
@@ -133,20 +179,22 @@ bool SoloSchedules::raisePrices(const std::vector<const Known*>& all, double tow
         const Known* cheapest = nullptr;
         double least = towards - enough;
         for (const Known* own : all) {
-            const double cost = own->costWith(prices);
+            const double cost = own->costWith(part, prices);
             if (cost >= least) continue;
             least = cost;
             cheapest = own;
         }
         if (!cheapest) return true;
-        const auto canMove = [&](std::size_t i) { return prices[i] > 0 || cheapest->broken[i] > 0; };
+        std::vector<double> broken;
         double square = 0;
-        for (std::size_t i = 0; i < prices.size(); ++i)
-            if (canMove(i)) square += cheapest->broken[i] * cheapest->broken[i];
+        for (std::size_t i = 0; i < prices.size(); ++i) {
+            broken.push_back(cheapest->broken(part.orders[i]));
+            if (prices[i] == 0) broken.back() = std::max(broken.back(), 0.0); // it can't get any less
+            square += broken.back() * broken.back();
+        }
         if (square == 0) return false;
         for (std::size_t i = 0; i < prices.size(); ++i)
-            if (canMove(i))
-                prices[i] = std::clamp(prices[i] + (towards - least) / square * cheapest->broken[i], 0.0, highestPrice);
+            prices[i] = std::clamp(prices[i] + (towards - least) / square * broken[i], 0.0, highestPrice);
     }
     return false;
 }
@@ -154,16 +202,21 @@ bool SoloSchedules::raisePrices(const std::vector<const Known*>& all, double tow
 // ---- parts
 
 void SoloSchedules::divide(const Part& part, const Known& best) {
+    if (divideByHelpers(part, best)) return;
+    constexpr double ofEnd = 16; // many tasks depend on it, like those of a phase on where that begins
     std::size_t chosen = 0;
     double most = 0;
-    for (std::size_t i = 0; i < plan.orders.size(); ++i) {
-        const double wrong = best.broken[i] > 0 ? best.broken[i] : -best.broken[i] * std::min(part.prices[i], 1.0);
+    for (std::size_t i = 0; i < part.orders.size(); ++i) {
+        const auto& [first, second, lag] = part.orders[i];
+        const double broken = best.broken(part.orders[i]);
+        const double wrong = (broken > 0 ? broken : -broken * std::min(part.prices[i], 1.0)) *
+                             (std::max(first, second) >= 2 * plan.size() ? ofEnd : 1);
         if (wrong <= most) continue;
         most = wrong;
         chosen = i;
     }
     if (most == 0) return;
-    const auto& [first, second, lag] = plan.orders[chosen];
+    const auto& [first, second, lag] = part.orders[chosen];
     const int moment = momentBetween(best.times[first] + lag, best.times[second], second);
     Part before = part, between = part, after = part;
     for (Part* early : {&before, &between})
@@ -175,6 +228,23 @@ void SoloSchedules::divide(const Part& part, const Known& best) {
     for (Part* next : {&between, &before, &after}) open.push_back(std::move(*next));
 }
 
+// False: there are enough of them.
+bool SoloSchedules::divideByHelpers(const Part& part, const Known& best) {
+    std::vector<int> startsOfTasks;
+    for (int task = 0; task < plan.size(); ++task) startsOfTasks.push_back(best.times[SmallPlan::startOf(task)]);
+    const std::vector<int> together = tooMany(part, startsOfTasks);
+    for (const int first : together)
+        for (const int second : together) {
+            if (first == second) continue;
+            Part next = part;
+            next.orders.push_back(
+                {SmallPlan::startOf(first), SmallPlan::startOf(second), plan.tasks[first].ways[0].duration});
+            next.prices.push_back(0);
+            open.push_back(std::move(next));
+        }
+    return !together.empty();
+}
+
 // The best schedule's own, where it can be: close to that, other schedules cost hardly more, and smaller and smaller
 // windows around it would be needed to tell. Else half-way.
 int SoloSchedules::momentBetween(int a, int b, int time) const {
@@ -183,7 +253,8 @@ int SoloSchedules::momentBetween(int a, int b, int time) const {
 }
 
 // To times that orders allow, and at which nothing costs too much by itself. False: there are none.
-bool SoloSchedules::narrow(std::vector<SmallPlan::Window>& windows) const {
+bool SoloSchedules::narrow(Part& part) const {
+    std::vector<SmallPlan::Window>& windows = part.windows;
     const auto isPossible = [](const SmallPlan::Window& window) { return window.first <= window.last; };
     for (int task = 0; task < plan.size(); ++task) {
         SmallPlan::Window cheap{plan.length, -1};
@@ -197,6 +268,14 @@ bool SoloSchedules::narrow(std::vector<SmallPlan::Window>& windows) const {
     }
     if (!std::all_of(windows.begin(), windows.end(), isPossible)) return false;
     plan.followOrders(windows);
+    for (std::size_t i = plan.orders.size(); i < part.orders.size(); ++i) {
+        for (std::size_t j = plan.orders.size(); j < part.orders.size(); ++j) {
+            const auto& [first, second, lag] = part.orders[j];
+            windows[second].first = std::max(windows[second].first, windows[first].first + lag);
+            windows[first].last = std::min(windows[first].last, windows[second].last - lag);
+        }
+        plan.followOrders(windows);
+    }
     return std::all_of(windows.begin(), windows.end(), isPossible);
 }
 

@@ -8,22 +8,55 @@ namespace interval {
 static constexpr Value impossible = LeastCost::impossible, dearest = impossible / 2; // as others may earn something
 static constexpr int ever = std::numeric_limits<int>::max();
 
+// By kind: how long each of them is busy, or for ever where it is open who does some task.
+static std::vector<double> loadsOf(const SmallPlan& plan) {
+    std::vector<double> loads(plan.counts.size());
+    for (const SmallPlan::Task& task : plan.tasks)
+        for (const std::vector<Need>& crew : task.crews)
+            for (const Need& need : crew) {
+                const bool isSure = std::all_of(task.crews.begin(), task.crews.end(), [&](const auto& other) {
+                    return std::find(other.begin(), other.end(), need) != other.end();
+                });
+                loads[need.kind] +=
+                    isSure ? need.count * task.ways[0].duration / (1.0 * plan.counts[need.kind] * task.crews.size())
+                           : HUGE_VAL;
+            }
+    return loads;
+}
+
+// Of those who do a task together, only who has the most to do counts here. The others are helpers.
+static const Need& chiefOf(const std::vector<Need>& crew, const std::vector<double>& loads) {
+    return *std::max_element(crew.begin(), crew.end(),
+                             [&](const Need& a, const Need& b) { return loads[a.kind] < loads[b.kind]; });
+}
+
 bool SoloWork::suits(const SmallPlan& plan) {
     constexpr double mostSplits = 3e7; // of sets among people
-    bool hasChoice = false;
+    const std::vector<double> loads = loadsOf(plan);
+    bool hasChoice = false, hasHelpers = false, waysDiffer = false;
     double splits = std::accumulate(plan.counts.begin(), plan.counts.end(), 0);
     for (const SmallPlan::Task& task : plan.tasks) {
         const bool needsNobody = task.crews[0].empty();
         if (!needsNobody) splits *= 3; // a task is in neither part, or in one of them
         for (const std::vector<Need>& crew : task.crews) {
-            if (needsNobody != crew.empty() || crew.size() > 1 || (!crew.empty() && crew[0].count > 1)) return false;
-            hasChoice = hasChoice || task.crews.size() > 1 || (!crew.empty() && plan.counts[crew[0].kind] > 1);
+            if (needsNobody != crew.empty()) return false;
+            if (needsNobody) continue;
+            const auto& [chief, count] = chiefOf(crew, loads);
+            const auto isOpen = [&](const Need& need) { return loads[need.kind] == HUGE_VAL; };
+            if (count > 1 || std::count_if(crew.begin(), crew.end(), isOpen) > 1) return false;
+            hasChoice = hasChoice || task.crews.size() > 1 || plan.counts[chief] > 1;
+            hasHelpers = hasHelpers || crew.size() > 1;
+        }
+        for (const SmallPlan::Way& way : task.ways) {
+            const auto costs = [](const SmallPlan::Bend& bend) { return bend.cost > 0; };
+            waysDiffer = waysDiffer || way.duration != task.ways[0].duration ||
+                         std::any_of(way.bends.begin(), way.bends.end(), costs);
         }
     }
-    return hasChoice && splits < mostSplits;
+    return hasChoice && splits < mostSplits && !(hasHelpers && waysDiffer);
 }
 
-SoloWork::SoloWork(const SmallPlan& plan) : plan(plan) {
+SoloWork::SoloWork(const SmallPlan& plan) : plan(plan), loads(loadsOf(plan)) {
     for (int task = 0; task < plan.size(); ++task)
         if (!plan.tasks[task].crews[0].empty()) tasks.push_back(task);
     for (const int first : tasks) {
@@ -48,7 +81,7 @@ void SoloWork::addKind(int number) {
     for (std::size_t bit = 0; bit < tasks.size(); ++bit) {
         const auto& [crews, all, isOpen] = plan.tasks[tasks[bit]];
         for (int way = 0; way < static_cast<int>(all.size()); ++way) {
-            if (crews[all[way].crew][0].kind != number) continue;
+            if (chiefOf(crews[all[way].crew], loads).kind != number) continue;
             addWays(tasks[bit], way, all[way].duration, all[way].bends, kind.ways[bit]);
             kind.possible |= Set{1} << bit;
         }
@@ -115,12 +148,13 @@ void SoloWork::addWays(int task, int way, int duration, const std::vector<SmallP
 }
 
 std::optional<SoloWork::Schedule> SoloWork::solve(Core& core, const std::vector<SmallPlan::Window>& windows,
+                                                  const std::vector<SmallPlan::Order>& orders,
                                                   const std::vector<Value>& prices, long& work) {
     Schedule schedule{
         0, std::vector<const Way*>(plan.tasks.size() + plan.ends.size()), std::vector<int>(plan.times()), {}};
     std::vector<Value> slopes(plan.times());
-    for (std::size_t i = 0; i < plan.orders.size(); ++i) {
-        const auto& [first, second, lag] = plan.orders[i];
+    for (std::size_t i = 0; i < orders.size(); ++i) {
+        const auto& [first, second, lag] = orders[i];
         slopes[first] += prices[i];
         slopes[second] -= prices[i];
         schedule.cost += prices[i] * lag;

@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/smallplans/LeastCost.h"
+#include <cmath>
 
 // Divides the tasks of a long plan among its people so that they cost least, as if nobody had to wait for another one.
 //
@@ -15,7 +16,8 @@ public:
     static constexpr Value tooHigh = Value{1} << 46; // cost of a schedule
 
     explicit SoloWork(const SmallPlan& plan);
-    // Nobody needs help, and it is open who does what: else it matters more who waits for whom.
+    // It is open who does what, and nobody needs help: else it matters more who waits for whom. Where all that counts
+    // is when all is over, a few helpers may be needed, too.
     static bool suits(const SmallPlan& plan);
 
     // To do a task; an end is a task that takes no time. Costs rise ever faster: where they don't, another way begins.
@@ -31,7 +33,10 @@ public:
     };
     // The cheapest one with its times in these windows. Nothing: there is none, or the core is stopping.
     std::optional<Schedule> solve(Core& core, const std::vector<SmallPlan::Window>& windows,
-                                  const std::vector<Value>& prices, long& work);
+                                  const std::vector<SmallPlan::Order>& orders, const std::vector<Value>& prices,
+                                  long& work);
+    // Of a kind of which each task needs as many, whoever does it.
+    bool mayBeHelper(int kind) const { return loads[kind] < HUGE_VAL; }
     double steepest() const; // so much all tasks together lose in a moment, at most
 
 private:
@@ -50,6 +55,7 @@ private:
     };
 
     const SmallPlan& plan;
+    const std::vector<double> loads; // by kind of people
     std::vector<Way> ways;
     std::vector<int> tasks; // by bit
     std::vector<Set> later; // by bit: those that start no earlier in any case

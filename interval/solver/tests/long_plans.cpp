@@ -18,9 +18,11 @@ struct Job {
     Value earlyWeight = 0; // a finish before the due date costs, too
 };
 
-// How much the late and early finishes cost at least.
-Value leastCost(const std::vector<Job>& jobs, Value end) {
+// How much the late and early finishes cost at least, when all is done within such a time. Negative: it can't be.
+Value leastCost(const std::vector<Job>& jobs, Value end, Value mostLength = valueLimit) {
     Core core;
+    const Variable first = core.newVariable(0, end), last = core.newVariable(0, 2 * end);
+    if (mostLength < end) core.addPrecedence(term(last), -mostLength, term(first));
     std::vector<Variable> starts;
     std::vector<PoolUse> uses;
     const Variable objective = core.newVariable(0, valueLimit);
@@ -30,6 +32,8 @@ Value leastCost(const std::vector<Job>& jobs, Value end) {
         const Variable person = core.newVariable(job.firstPerson, job.lastPerson);
         uses.push_back({{start, finish, core.constant(job.duration), noLiteral, core.constant(1)}, term(person), 0});
         if (job.waitsFor >= 0) core.addPrecedence(uses[job.waitsFor].task.finish, 0, start);
+        core.addPrecedence(term(first), 0, start);
+        core.addPrecedence(finish, 0, term(last));
         const Variable late = core.newVariable(0, end), early = core.newVariable(0, end);
         core.addPrecedence(finish, -job.due, term(late));
         core.addPrecedence(-finish, job.due, term(early));
@@ -104,7 +108,7 @@ TEST(LongPlans, GoOnAfterARefusedSchedule) {
 }
 
 // In hours, the same plan has few steps; and a job that is due a second later than on the hour, but costs nothing until
-// then, makes them seconds.
+// then, makes them seconds. Every fifth one has to be over soon after it begins.
 TEST(LongPlans, CostAsMuchAsInSteps) {
     constexpr Value hour = 3600, end = 200;
     for (unsigned seed = 1; seed <= 200; ++seed) {
@@ -124,7 +128,10 @@ TEST(LongPlans, CostAsMuchAsInSteps) {
         }
         inHours.push_back({1, end / 2, 1, 1, people});
         inSeconds.push_back({hour, end / 2 * hour + 1, 1, 1, people});
-        EXPECT_EQ(leastCost(inSeconds, end * hour), leastCost(inHours, end) * hour) << "seed " << seed;
+        const Value sum = std::accumulate(inHours.begin(), inHours.end(), Value{0},
+                                          [](Value sum, const Job& job) { return sum + job.duration; });
+        const Value most = seed % 5 == 0 ? sum * 3 / 4 : end, least = leastCost(inHours, end, most);
+        EXPECT_EQ(leastCost(inSeconds, end * hour, most * hour), least < 0 ? least : least * hour) << "seed " << seed;
     }
 }
 
@@ -161,6 +168,87 @@ TEST(LongPlans, TakeTheShortestTime) {
         Search search(core, length, starts);
         ASSERT_EQ(search.next(), Search::Answer::solution);
         EXPECT_EQ(search.low()[length], shortest) << "seed " << seed;
+    }
+}
+
+// Some jobs need helpers as well. In some order the shortest schedule places one job after the other, each as early as
+// there is room for it: all orders are tried.
+class WithHelpers {
+public:
+    static constexpr Value helpers = 3;
+    struct Work {
+        Value duration, helpers, start;
+    };
+
+    explicit WithHelpers(unsigned seed) {
+        std::mt19937 random(seed);
+        const auto pick = [&](Value low, Value high) {
+            return std::uniform_int_distribution<Value>(low, high)(random);
+        };
+        for (int i = 0; i < 7; ++i) works.push_back({pick(3600, 36'000), pick(0, 1) * pick(1, helpers), 0});
+        place(0, 0);
+    }
+
+    std::vector<Work> works;
+    Value shortest = valueLimit;
+
+private:
+    void place(std::size_t placed, Value length) {
+        if (length >= shortest) return;
+        if (placed == works.size()) shortest = length;
+        for (std::size_t next = placed; next < works.size(); ++next) {
+            std::swap(works[placed], works[next]);
+            Work& own = works[placed];
+            own.start = 0;
+            while (!fits(placed)) own.start = nextFinish(placed);
+            place(placed + 1, std::max(length, own.start + own.duration));
+            std::swap(works[placed], works[next]);
+        }
+    }
+    // At its start, and whenever another one starts beside it.
+    bool fits(std::size_t placed) const {
+        const Work& own = works[placed];
+        for (std::size_t i = 0; i <= placed; ++i) {
+            const Value moment = std::max(own.start, works[i].start);
+            if (moment >= own.start + own.duration) continue;
+            Value busy = 0, helping = 0;
+            for (std::size_t j = 0; j <= placed; ++j) {
+                if (works[j].start > moment || works[j].start + works[j].duration <= moment) continue;
+                ++busy;
+                helping += works[j].helpers;
+            }
+            if (busy > people || helping > helpers) return false;
+        }
+        return true;
+    }
+    Value nextFinish(std::size_t placed) const {
+        Value next = valueLimit;
+        for (std::size_t i = 0; i < placed; ++i)
+            if (const Value finish = works[i].start + works[i].duration; finish > works[placed].start)
+                next = std::min(next, finish);
+        return next;
+    }
+};
+
+TEST(LongPlans, WaitForHelpers) {
+    for (unsigned seed = 1; seed <= 100; ++seed) {
+        const WithHelpers plan(seed);
+        Core core;
+        const Variable end = core.newVariable(0, 1'000'000);
+        std::vector<Variable> starts;
+        std::vector<Task> all, helped;
+        for (const auto& [duration, helpers, start] : plan.works) {
+            const Term begin = term(starts.emplace_back(core.newVariable(0, 1'000'000)));
+            core.addPrecedence(begin, duration, term(end));
+            all.push_back({begin, begin + duration, core.constant(duration), noLiteral, core.constant(1)});
+            helped.push_back(all.back());
+            helped.back().amount = core.constant(helpers);
+        }
+        postCapacity(core, all, core.constant(people));
+        postCapacity(core, helped, core.constant(WithHelpers::helpers));
+        Search search(core, end, starts);
+        ASSERT_EQ(search.next(), Search::Answer::solution);
+        EXPECT_EQ(search.low()[end], plan.shortest) << "seed " << seed;
     }
 }
 

@@ -68,6 +68,8 @@ constexpr Kind kinds[] = {
     {"uneven-open", uneven | open},
     {"uneven-goals", uneven | secondGoal},
     {"uneven-lengths", uneven | lengths},
+    {"uneven-pairs", uneven | lengths | pairs},
+    {"uneven-crews", uneven | lengths | crews},
     {"products", products, open},
     {"modes", modes},
     {"latest", latest},
