@@ -5,9 +5,6 @@ namespace interval {
 
 Beginnings::Beginnings(const SmallPlan& plan, const Refusals& refusals) : plan(plan), refusals(refusals) {
     readPeople();
-    readTies();
-    const std::size_t times = telling.size() + plan.rations.size() + 2 * tiedOfTasks;
-    room.resize(std::max<std::size_t>((times + timesInWord - 1) / timesInWord, 1));
 }
 
 // Where all tasks that need only a part of a crew can be done at once, they wait for nothing but those that need all of
@@ -30,23 +27,40 @@ void Beginnings::readPeople() {
     }
 }
 
-void Beginnings::readTies() {
-    const auto areTied = [this](int time, int other) {
-        return plan.lags[time][other] != SmallPlan::noOrder || plan.lags[other][time] != SmallPlan::noOrder;
+Beginning Beginnings::begin(const std::vector<SmallPlan::Window>& windows) {
+    Beginning first{};
+    first.head.undone = (Beginning::Set{1} << plan.size()) - 1;
+    for (int time = 0; time < plan.times(); ++time)
+        first.windows[time] = {static_cast<std::int16_t>(windows[time].first),
+                               static_cast<std::int16_t>(windows[time].last)};
+    readTies(windows);
+    return first;
+}
+
+// Many orders hold anyway in these windows.
+void Beginnings::readTies(const std::vector<SmallPlan::Window>& windows) {
+    const auto lagOf = [&](int first, int second) {
+        const int lag = plan.lags[first][second];
+        return windows[first].last + lag > windows[second].first ? lag : SmallPlan::noOrder;
     };
-    ties.resize(plan.size());
+    ties.assign(plan.size(), {});
+    tied.clear();
+    tiedOfTasks = 0;
     for (int time = 0; time < plan.times(); ++time) {
         bool isTied = false;
-        for (int other = 0; other < plan.times(); ++other) {
-            if (!areTied(time, other)) continue;
+        for (int own = 0; own < 2 * plan.size(); ++own) {
+            const Tie tie{time, plan.isFinish(own), lagOf(own, time), lagOf(time, own)};
+            const bool isOfSame = time < 2 * plan.size() && time / 2 == own / 2;
+            if (isOfSame || (tie.after == SmallPlan::noOrder && tie.before == SmallPlan::noOrder)) continue;
+            ties[own / 2].push_back(tie);
             isTied = true;
-            if (other >= 2 * plan.size() || (time < 2 * plan.size() && time / 2 == other / 2)) continue;
-            ties[other / 2].push_back({time, plan.isFinish(other), plan.lags[other][time], plan.lags[time][other]});
         }
         if (!isTied) continue;
         tied.push_back(time);
         tiedOfTasks += time < 2 * plan.size();
     }
+    const std::size_t times = telling.size() + plan.rations.size() + 2 * tiedOfTasks;
+    room.assign(std::max<std::size_t>((times + timesInWord - 1) / timesInWord, 1), 0);
 }
 
 // ---- one task more
@@ -101,8 +115,7 @@ bool Beginnings::narrow(Beginning& beginning, int task, int finish) const {
 
 int Beginnings::latestUseful(const Beginning& beginning, int task, int way) const {
     const int duration = plan.tasks[task].ways[way].duration;
-    int useful = refusals.latestUseful(task, way, beginning.head.avoided);
-    for (const Ration& ration : plan.rations) useful = std::max(useful, ration.latestUseful(task, duration));
+    int useful = -1;
     for (const auto& [time, isOfFinish, after, before] : ties[task]) {
         const bool isOfTask = time < 2 * plan.size();
         if (isOfTask && !beginning.head.isUndone(time / 2)) continue;
@@ -115,6 +128,15 @@ int Beginnings::latestUseful(const Beginning& beginning, int task, int way) cons
             useful = std::max(useful, end->wish - after - later);
     }
     return useful;
+}
+
+bool Beginnings::isWorthWaiting(const Beginning& beginning, int task, int way, int start) const {
+    if (start == 0) return false;
+    const int duration = plan.tasks[task].ways[way].duration;
+    return refusals.isAvoidedFrom(start, task, way, beginning.head.avoided) ||
+           std::any_of(plan.rations.begin(), plan.rations.end(), [&](const Ration& ration) {
+               return ration.takenBy(task, start, duration) < ration.takenBy(task, start - 1, duration);
+           });
 }
 
 // ---- which ones go on

@@ -43,11 +43,15 @@ class Beginnings {
 public:
     Beginnings(const SmallPlan& plan, const Refusals& refusals);
 
-    // Of all tasks that may come next, without a cost. False: it can't be.
+    // Before any task is placed. All others have to come from this one.
+    Beginning begin(const std::vector<SmallPlan::Window>& windows);
+    // False: it can't be.
     bool place(Beginning& beginning, const Beginning::Step& step) const;
     // Up to then, who waits leaves more room for others that must not lie much earlier, or makes an end late that wants
     // it.
     int latestUseful(const Beginning& beginning, int task, int way) const;
+    // Whether a start just then takes less of a ration, or avoids a refusal, than a moment before.
+    bool isWorthWaiting(const Beginning& beginning, int task, int way, int start) const;
 
     int firstOf(int kind) const { return firsts[kind]; } // the place of its people
 
@@ -90,7 +94,7 @@ private:
     std::vector<Times> room;
 
     void readPeople();
-    void readTies();
+    void readTies(const std::vector<SmallPlan::Window>& windows);
     void occupy(Beginning& beginning, const std::vector<Need>& crew, int start, int finish) const;
     bool take(Beginning& beginning, int task, int duration) const;
     bool narrow(Beginning& beginning, int task, int finish) const;

@@ -39,12 +39,8 @@ bool CheapSchedules::findFirst() {
     const std::vector<SmallPlan::Window> windows = cheapWindows();
     if (std::any_of(windows.begin(), windows.end(), [](const auto& window) { return window.first > window.last; }))
         return false;
-    here = {};
-    here.head.undone = (Beginning::Set{1} << plan.size()) - 1;
+    here = rules.begin(windows);
     here.head.spent = prices.ofRules();
-    for (int time = 0; time < plan.times(); ++time)
-        here.windows[time] = {static_cast<std::int16_t>(windows[time].first),
-                              static_cast<std::int16_t>(windows[time].last)};
     return true;
 }
 
@@ -189,29 +185,36 @@ void CheapSchedules::expand(std::size_t number, long& work) {
 
 void CheapSchedules::tryStarts(Step step, int latest, long& work) {
     const auto& [crew, duration, costs, teams, bends] = plan.tasks[step.task].ways[step.way];
-    const int useful = rules.latestUseful(here, step.task, step.way);
     int earliest = rest.earliestStart(here, view, step.task, crew);
     if (plan.tasks[step.task].isOpen) {
         const auto [first, last] = here.windows[SmallPlan::finishOf(step.task)];
         earliest = std::max(earliest, first - duration);
         latest = std::min(latest, last - duration);
     }
-    Value lowest = SmallPlan::impossible;
-    for (int start = std::max(earliest, useful); start < here.head.last(); ++start)
+    const int soonest = std::max(earliest, here.head.last());
+    if (soonest > latest) return;
+    const int useful = rules.latestUseful(here, step.task, step.way);
+    Value lowest = SmallPlan::impossible; // of earlier starts that leave as much room to others
+    const auto forgetThem = [&](int start) {
+        if (rules.isWorthWaiting(here, step.task, step.way, start)) lowest = SmallPlan::impossible;
+    };
+    for (int start = std::max(earliest, useful); start < here.head.last(); ++start) {
+        forgetThem(start);
         lowest = std::min(lowest, costs[start]);
+    }
     if (lowest != SmallPlan::impossible) ++lowest; // who starts earlier for the same comes another way
-    for (int start = std::max(earliest, here.head.last()); start <= latest; ++start) {
+    for (int start = soonest; start <= latest; ++start) {
+        forgetThem(start);
         if (costs[start] >= lowest) continue;
         if (start >= useful) lowest = costs[start];
-        if (start == here.head.last() && step.task < here.head.step.task)
-            continue; // both come the other way round, too
+        if (start == here.head.last() && step.task < here.head.step.task) continue; // the two come in order, too
         const Rest& all = restAt(start, work);
         if (all.sum - all.least[step.task] + prices.of(step.task, step.way, start) > limit) continue;
         step.start = static_cast<std::int16_t>(start);
         step.cost = here.head.step.cost + costs[start];
         add(step, work);
     }
-    work -= 1 + std::max(latest - earliest, 0) / 16;
+    work -= 1 + (latest - earliest) / 16;
 }
 
 const CheapSchedules::Rest& CheapSchedules::restAt(int time, long& work) {

@@ -66,10 +66,4 @@ int Ration::takenBy(int task, int start, int duration) const {
     return static_cast<int>(std::max(amount * times - rounding, 0.0));
 }
 
-int Ration::latestUseful(int task, int duration) const {
-    const Part& part = parts[task];
-    if (part.amount == 0) return -1;
-    return part.taking == Taking::atFinish ? arrival - std::max(duration, part.longest) : arrival;
-}
-
 } // namespace interval

@@ -18,7 +18,6 @@ public:
 
     int until() const { return arrival; }
     int takenBy(int task, int start, int duration) const; // at least
-    int latestUseful(int task, int duration) const;       // up to then, who waits may take less
 
 private:
     struct Part {

@@ -41,13 +41,4 @@ bool Refusals::hasHappened(int lastTask, Set avoided, Tasks undone) const {
     return false;
 }
 
-int Refusals::latestUseful(int task, int way, Set avoided) const {
-    const Set possible = concerned[task] & ~avoided;
-    if (possible == 0) return -1;
-    const std::vector<Set>& own = met[task][way];
-    int useful = plan.length - 1;
-    while (useful > 0 && (own[useful - 1] & ~own[useful] & possible) == 0) --useful;
-    return useful;
-}
-
 } // namespace interval

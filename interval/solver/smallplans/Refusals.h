@@ -25,8 +25,10 @@ public:
     // Those that can't happen any more then.
     Set avoidedBy(int task, int way, int start) const { return concerned[task] & ~met[task][way][start]; }
     bool hasHappened(int lastTask, Set avoided, Tasks undone) const;
-    // Up to then, who waits may avoid one.
-    int latestUseful(int task, int way, Set avoided) const;
+    // Whether one more can't happen then that still could a moment before.
+    bool isAvoidedFrom(int start, int task, int way, Set avoided) const {
+        return (met[task][way][start - 1] & ~met[task][way][start] & ~avoided) != 0;
+    }
 
 private:
     static constexpr int most = 64;

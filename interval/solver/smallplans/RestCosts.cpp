@@ -63,7 +63,7 @@ void RestCosts::readPeople(const Beginnings& rules) {
         if (own.together == 1)
             for (const int person : all) people.push_back({person, limit});
         else
-            pairs.push_back({limit, std::move(all)});
+            crowds.push_back({limit, std::move(all)});
     }
 }
 
@@ -75,16 +75,16 @@ Value RestCosts::leastOf(const Beginning& beginning) {
 }
 
 void RestCosts::look(const Beginning& beginning, View& view) const {
-    view.free.clear();
-    for (const std::vector<int>& team : teams) {
+    view.free.resize(teams.size());
+    for (std::size_t team = 0; team < teams.size(); ++team) {
         int start = 0;
-        for (const int person : team) start = std::max<int>(start, beginning.free[person]);
-        view.free.push_back(start);
+        for (const int person : teams[team]) start = std::max<int>(start, beginning.free[person]);
+        view.free[team] = start;
     }
-    view.rooms.clear();
-    for (int end = 0; end < static_cast<int>(groups.size()); ++end) view.rooms.push_back(roomOf(beginning, end));
+    view.rooms.resize(groups.size());
+    for (int end = 0; end < static_cast<int>(groups.size()); ++end) view.rooms[end] = roomOf(beginning, end);
     view.groups.clear();
-    for (const auto& [limit, all] : pairs) {
+    for (const auto& [limit, all] : crowds) {
         std::array<std::int16_t, SmallPlan::mostPeople> free;
         for (std::size_t i = 0; i < all.size(); ++i) free[i] = beginning.free[all[i]];
         std::sort(free.begin(), free.begin() + static_cast<std::ptrdiff_t>(all.size()));
@@ -157,7 +157,14 @@ int RestCosts::earliestEnd(const Beginning& beginning, int end) const {
         work += own;
         earliest = std::max(earliest, beginning.earliestStart(task) + shortest + distance);
     }
-    return work == 0 ? earliest : std::max(earliest, workedOff(beginning, all, work) + distance);
+    const int finish = earliest - distance;
+    return isWorkedOff(beginning, all, work, finish) ? earliest : workedOff(beginning, all, work) + distance;
+}
+
+bool RestCosts::isWorkedOff(const Beginning& beginning, const std::vector<int>& people, int work, int finish) {
+    for (auto person = people.begin(); work > 0 && person != people.end(); ++person)
+        work -= std::max(finish - beginning.freeFrom(*person), 0);
+    return work <= 0;
 }
 
 // Shared by all who are free before: each round leaves out those who aren't, until nobody is.

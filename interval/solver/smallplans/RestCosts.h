@@ -55,7 +55,7 @@ private:
     std::vector<std::vector<Crew>> crews; // by task
     std::vector<std::vector<int>> teams;  // places of people who have to be free
     std::vector<Person> people;
-    std::vector<std::pair<int, std::vector<int>>> pairs; // limits of people who work together, and who they are
+    std::vector<std::pair<int, std::vector<int>>> crowds; // limits of groups, and places of those who form them
 
     View own; // of the last one that was priced
 
@@ -63,6 +63,7 @@ private:
     void readPeople(const Beginnings& rules);
     void addPhase(int end, Window room, int time, Rest& rest) const;
     int earliestEnd(const Beginning& beginning, int end) const;
+    static bool isWorkedOff(const Beginning& beginning, const std::vector<int>& people, int work, int finish);
     static int workedOff(const Beginning& beginning, const std::vector<int>& people, int work);
 };
 

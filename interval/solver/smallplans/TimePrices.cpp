@@ -33,12 +33,29 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
     begin();
 }
 
+// Of a crew of five, no two tasks at a time can have three. So groups of three tell more than the single people, where
+// some task needs one.
+static bool areGroupsScarcer(const SmallPlan& plan, int kind, int together) {
+    const int people = plan.counts[kind], groups = people / together;
+    if (groups == people / (together - 1)) return false; // smaller ones tell as much
+    const auto isScarcer = [&](const Need& need) {
+        return need.kind == kind && need.count / together * people > need.count * groups;
+    };
+    return std::any_of(plan.tasks.begin(), plan.tasks.end(), [&](const SmallPlan::Task& task) {
+        return std::any_of(task.crews.begin(), task.crews.end(), [&](const std::vector<Need>& crew) {
+            return std::any_of(crew.begin(), crew.end(), isScarcer);
+        });
+    });
+}
+
 std::vector<TimePrices::Limit> TimePrices::limitsOf(const SmallPlan& plan) {
     constexpr int mostKinds = 5; // more people seldom keep each other from working in pairs
     std::vector<Limit> limits;
     const int kinds = static_cast<int>(plan.counts.size());
     for (int kind = 0; kind < kinds; ++kind)
-        limits.push_back({SmallPlan::Kinds{1} << kind, plan.counts[kind], 1, plan.holds[kind]});
+        for (int together = 1; together <= plan.counts[kind]; ++together)
+            if (together == 1 || areGroupsScarcer(plan, kind, together))
+                limits.push_back({SmallPlan::Kinds{1} << kind, plan.counts[kind], together, plan.holds[kind]});
     const auto isPair = [&](const std::vector<Need>& crew) {
         int sum = 0;
         for (const auto& [kind, count] : crew) sum += plan.holds[kind] == 0 ? count : 0;
@@ -55,7 +72,7 @@ std::vector<TimePrices::Limit> TimePrices::limitsOf(const SmallPlan& plan) {
             people += plan.counts[kind];
             areHeld = areHeld && plan.holds[kind] == 0;
         }
-        if (areHeld && people > 1 && people % 2 == 1) limits.push_back({some, people, 2});
+        if (areHeld && !std::has_single_bit(some) && people % 2 == 1) limits.push_back({some, people, 2});
     }
     return limits;
 }

@@ -26,8 +26,8 @@ public:
     void narrow(Value most);
     Value least() const { return total; }
 
-    // Of these people, so many can work at a time, each by himself; or so many pairs. An odd number of people leaves
-    // one over then, which their single times don't tell.
+    // Of these people, so many can work at a time, each by himself; or so many groups. Where some are left over then,
+    // the single times don't tell it.
     struct Limit {
         SmallPlan::Kinds kinds;
         int people, together;
