@@ -92,6 +92,16 @@ public:
         return std::lower_bound(line.begin(), line.end(), time,
                                 [this](int turn, Time begin) { return EarlyEnd(turn) <= begin; });
     }
+    // Who works with the person then, or has to begin before the end.
+    template <class Do>
+    void ForEachRival(int person, Time begin, Time end, Do act) const {
+        const std::vector<int>& line = lines_[person];
+        for (auto next = FirstBehind(person, begin); next != line.end() && IsRival(*next, begin, end); ++next)
+            act(turns_[*next].item);
+    }
+    bool IsRival(int turn, Time begin, Time end) const { // if it ends behind the beginning
+        return EarlyBegin(turn) < begin || LateBegin(turn) < end;
+    }
     const std::vector<Turn>& Turns() const { return turns_; }
     Time EarlyBegin(int turn) const { return early_[turns_[turn].first] + turns_[turn].begin; }
     Time EarlyEnd(int turn) const { return early_[turns_[turn].last] + turns_[turn].end; }

@@ -19,7 +19,8 @@ PlanRepair::PlanRepair(const ProjectPlan& plan, std::function<bool()> stops)
     : plan_(plan),
       stops_(std::move(stops)),
       schedule_(plan),
-      handover_(schedule_, [this](int item) { return IsOut(item) ? 0 : CostOf(item); }) {
+      handover_(schedule_, [this](int item) { return IsOut(item) ? 0 : CostOf(item); }),
+      knotPlaces_(plan, schedule_, [this](int item) { return CostOf(item); }) {
     constexpr int moods = 1021;
     constexpr double most = 0.3;
     for (int i = 0; i < moods; ++i) moods_.push_back(1 + most * Below(1000) / 1000);
@@ -166,8 +167,36 @@ void PlanRepair::PlaceNext() {
     for (int left = CountOtherTries(item); left > 0 && best_.cost > 0; --left) Try(item, AnyStart(item));
     if (best_.cost > 0 && HasLittleChoice(item)) LetHandOver(item);
     if (best_.cost > 0) ++prices_[item];
+    if (MovesKnot(item)) return PlaceKnot();
+    PutOrPostpone(item);
+}
+
+void PlanRepair::PutOrPostpone(int item) { // at the best place
     if (best_.cost >= impossible || !MakeRoom()) Postpone(item);
     schedule_.SettleLate();
+}
+
+// Towards the end, what has often been hard to place may come with all that is tied to it, if that costs less.
+bool PlanRepair::MovesKnot(int item) {
+    constexpr std::size_t few = 100;
+    constexpr double hard = firstPrice + 10;
+    if (best_.cost <= 0 || prices_[item] < hard || open_.size() >= few || item >= int(plan_.blocks.size()))
+        return false;
+    const int knot = plan_.blocks[item].knot;
+    return knot >= 0 && Below(2) && knotPlaces_.Find(knot, best_.cost);
+}
+
+void PlanRepair::PlaceKnot() {
+    for (const auto& [block, start] : knotPlaces_.Starts())
+        if (ItemAt(block).isIn) schedule_.TakeOut(block);
+    schedule_.Settle();
+    schedule_.SettleLate();
+    for (const auto& [block, start] : knotPlaces_.Starts()) {
+        std::erase(open_, block);
+        best_.cost = impossible;
+        Try(block, start);
+        PutOrPostpone(block);
+    }
 }
 
 // The item goes to the best place, and whoever can't be in time then, or keeps others from it, is open.
@@ -294,7 +323,8 @@ PlanRepair::Gap PlanRepair::FindGap(int person, Time length, Range range) {
     Gap best{range.first, impossible};
     work_ += 3;
     for (Gap gap{range.first, 0}; gap.start <= range.last; ++first, ++work_) {
-        for (; end != line.end() && IsRival(*end, gap.start, gap.start + length); ++end) gap.cost += costOf(end);
+        for (; end != line.end() && schedule_.IsRival(*end, gap.start, gap.start + length); ++end)
+            gap.cost += costOf(end);
         if (first == end) return {gap.start, 0};
         if (gap.cost < best.cost) best = gap;
         gap.start = schedule_.EarlyEnd(*first);
@@ -378,19 +408,11 @@ void PlanRepair::WaitUntil(int block, Time earliest, int depth) {
 
 // ---- who
 
-// Who works with the person then, or has to begin before the end.
-template <class Do>
-void PlanRepair::ForEachRival(int person, Time begin, Time end, Do act) const {
-    const std::vector<int>& line = schedule_.Line(person);
-    auto next = schedule_.FirstBehind(person, begin);
-    for (; next != line.end() && IsRival(*next, begin, end); ++next) act(schedule_.Turns()[*next].item);
-}
-
 void PlanRepair::ChoosePeople(const PartialSchedule::Use& use, Time begin, Time end) {
     const std::vector<int>& group = schedule_.Group(use);
     const auto take = [&](int person) {
         place_.people.push_back(person);
-        ForEachRival(person, begin, end, [this](int item) { Remove(item); });
+        schedule_.ForEachRival(person, begin, end, [this](int item) { Remove(item); });
     };
     if (group.size() == std::size_t(use.count)) {
         std::for_each(group.begin(), group.end(), take);
@@ -422,7 +444,7 @@ void PlanRepair::RatePeople(const PartialSchedule::Use& use, Time begin, Time en
         work_ += 3;
         if (IsChosen(group[i], use)) continue;
         double cost = little * Below(1000);
-        ForEachRival(group[i], begin, end, [&](int item) { cost += IsOut(item) ? 0 : CostOf(item); });
+        schedule_.ForEachRival(group[i], begin, end, [&](int item) { cost += IsOut(item) ? 0 : CostOf(item); });
         if (follows_ && use.firstChoice >= 0) {
             const int* chosen = &choices_[use.firstChoice];
             if (std::find(chosen, chosen + use.count, int(i) + 1) != chosen + use.count) cost -= 1;
@@ -458,7 +480,7 @@ void PlanRepair::LetHandOver(int number) {
     place_.out.clear();
     for (int i = 0; i < item.turns; ++i)
         if (const Handover::Task task = taskOf(i); i != asked)
-            ForEachRival(best_.people[i], task.begin, task.end, [this](int rival) { Remove(rival); });
+            schedule_.ForEachRival(best_.people[i], task.begin, task.end, [this](int rival) { Remove(rival); });
     place_.people.erase(place_.people.begin() + asked);
     if (!handover_.Share(taskOf(asked), place_.people, best_.cost - place_.cost)) return;
     TakeOver(asked);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/engine/plan/Handover.h"
+#include "scheduler/engine/plan/KnotPlaces.h"
 #include "scheduler/engine/plan/ListSchedule.h"
 
 // Mends a schedule in which some blocks come too late, and leaves the rest as it is.
@@ -8,6 +9,8 @@
 // Whatever is too late is taken out, and put back one after the other: where it fits, or else where it costs least to
 // make room for it. Whoever was hard to place costs more each time, and all costs waver, and so the search leaves its
 // circles. This is known as guided ejection search.
+//
+// What has to follow something else soon moves with it (KnotPlaces), where it can't move alone.
 //
 // Where something has hardly any choice of times, like an appointment, people hand over to each other what keeps them
 // from it.
@@ -27,7 +30,7 @@ public:
     std::size_t Fewest() const { return fewest_; } // items that were ever left to be placed
     Schedule Result() const;                       // starts and choices
     // Done so far, in units of some 10 nanoseconds.
-    long Work() const { return work_ + schedule_.Work() + handover_.Work(); }
+    long Work() const { return work_ + schedule_.Work() + handover_.Work() + knotPlaces_.Work(); }
 
 private:
     struct Place : PartialSchedule::Place {
@@ -52,6 +55,7 @@ private:
     const std::function<bool()> stops_;
     PartialSchedule schedule_;
     Handover handover_;
+    KnotPlaces knotPlaces_;
     std::vector<double> weights_, prices_; // of taking items out
     std::vector<double> moods_;            // factors for them
     std::vector<int> ranks_;               // of items: in which order they are placed
@@ -86,6 +90,9 @@ private:
     void LetOthersFirst();
     void Postpone(int item);
     void PlaceNext();
+    void PutOrPostpone(int item);
+    bool MovesKnot(int item);
+    void PlaceKnot();
     bool MakeRoom();
     void TryBetweenNeighbours(int item);
     int CountOtherTries(int item) const;
@@ -107,11 +114,6 @@ private:
     Time LengthOf(const PartialSchedule::Item& item, const PartialSchedule::Use& use) const {
         return schedule_.Early(item.last) + use.end - schedule_.Early(item.first) - use.begin;
     }
-    bool IsRival(int turn, Time begin, Time end) const { // if it ends behind the beginning
-        return schedule_.EarlyBegin(turn) < begin || schedule_.LateBegin(turn) < end;
-    }
-    template <class Do>
-    void ForEachRival(int person, Time begin, Time end, Do act) const;
     void ChoosePeople(const PartialSchedule::Use& use, Time begin, Time end);
     void RatePeople(const PartialSchedule::Use& use, Time begin, Time end);
     bool IsChosen(int person, const PartialSchedule::Use& use) const;

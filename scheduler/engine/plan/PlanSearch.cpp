@@ -69,12 +69,10 @@ void PlanSearch::TakeTurn() {
         repair_ && (!HasSchedule() || plan_.losses.empty()) && double(mended_) <= first + share * double(bred_);
     const long work = Work();
     const auto before = Value();
-    if (mends)
-        Mend();
-    else
-        Breed();
+    const bool isCloser = mends && Mend();
+    if (!mends) Breed();
     long& fruitless = mends ? mended_ : bred_;
-    fruitless = Value() < before ? 0 : fruitless + Work() - work;
+    fruitless = isCloser || Value() < before ? 0 : fruitless + Work() - work;
 }
 
 bool PlanSearch::IsGoodEnough() const {
@@ -381,13 +379,17 @@ void PlanSearch::TakeTimes(const Schedule& first, const Schedule& second, double
 // ---- children
 
 // Goes on with one schedule for some time, then with another.
-void PlanSearch::Mend() {
-    if (patience_ <= 0 && !TakeToMend()) return Breed();
+bool PlanSearch::Mend() {
+    if (patience_ <= 0 && !TakeToMend()) {
+        Breed();
+        return false;
+    }
     const long before = repair_->Work();
     const std::size_t fewest = repair_->Fewest();
     const bool isDone = repair_->GoOn(std::min(patience_, turnEnd_ - Work()));
     patience_ -= repair_->Work() - before;
-    if (repair_->Fewest() < fewest) patience_ = mostPatience_;
+    const bool isCloser = repair_->Fewest() < fewest;
+    if (isCloser) patience_ = mostPatience_;
     if (isDone) {
         if (list_.Take(repair_->Result())) Keep(list_.Result());
         patience_ = 0;
@@ -396,6 +398,7 @@ void PlanSearch::Mend() {
         if (!HasSchedule() || step_ <= plan_.unit) longer_ *= growth;
         step_ /= 2;
     }
+    return isCloser;
 }
 
 // The best one, if it is in time, so that it ends earlier; or one that isn't.

@@ -113,7 +113,7 @@ private:
     void TakeTasks(const Schedule& first, const Schedule& second, double scale);
     void TakeTimes(const Schedule& first, const Schedule& second, double scale);
     void TakeTurn();
-    void Mend();
+    bool Mend();
     bool TakeToMend();
     bool TakeLate();
     void Breed();
