@@ -63,6 +63,7 @@ CDPKTestDoc::~CDPKTestDoc() { DeleteContents(); }
 
 void CDPKTestDoc::Tell(Change change, const TDF_Label& label) {
     if (change != Change::Removed && !GetLabelConstraint(label).IsNull()) solving_.NoteChange();
+    if (change == Change::Added && !GetLabelConstraint(label).IsNull()) solving_.NoteNewConstraint();
     if (change != Change::Valued) solving_.DropRestingSolver();
     SketchSolver* solver = solving_.GetSolver();
     switch (change) {

@@ -8,11 +8,28 @@
 
 #include <algorithm>
 
+void PlacedPoints::Add(const std::vector<Move>& moves, bool wasSolved) {
+    for (const auto& [point, from, to] : moves) {
+        const auto earlier = std::ranges::find(places_, point, [](const Placed& each) { return each.put.first; });
+        std::optional<gp_Pnt2d> origin = wasSolved ? std::optional(from) : std::nullopt;
+        if (earlier != places_.end()) {
+            origin = earlier->origin;
+            places_.erase(earlier);
+        }
+        places_.push_back({{point, to}, origin});
+    }
+}
+
+void PlacedPoints::OnNewConstraint() {
+    for (Placed& placed : places_) placed.origin.reset();
+}
+
 // Of what is gone or was moved on in another way.
 void PlacedPoints::ForgetLeft() {
-    std::erase_if(places_, [this](const auto& placed) {
-        const TopoDS_Shape shape = GetLabelShape(placed.first);
-        return shape.IsNull() || FindCentre(shape, document_.GetSketchFace())->Distance(placed.second) > samePlace;
+    std::erase_if(places_, [this](const Placed& placed) {
+        const auto& [point, place] = placed.put;
+        const TopoDS_Shape shape = GetLabelShape(point);
+        return shape.IsNull() || FindCentre(shape, document_.GetSketchFace())->Distance(place) > samePlace;
     });
 }
 
@@ -76,39 +93,52 @@ void PlacedPoints::MoveEnd(const TDF_Label& end, const gp_Pnt2d& place, SketchSo
     solver.UpdateObject(object, moved, !isObject);
 }
 
-void PlacedPoints::TakeAlong(SketchSolver& solver, ScriptRecorder* script) {
-    ForgetLeft();
-    const auto placeOf = [&](const TDF_Label& point) {
-        return *FindCentre(*solver.FindShape(point), document_.GetSketchFace());
+// An arc that went back to where it was would lose its new radius.
+const PlacedPoints::Placed* PlacedPoints::FindDragged() const {
+    if (places_.size() != 1 || !places_.front().origin) return nullptr;
+    const TDF_Label& point = places_.front().put.first;
+    if (GetLabelShape(point).ShapeType() != TopAbs_VERTEX || !CanFollow(point, point)) return nullptr;
+    const bool isStraight = document_.IsObjectLabel(point) ||
+                            GetEdgeCurveType(GetLabelShape(point.Father()), document_.GetSketchFace()) == GeomAbs_Line;
+    return isStraight ? &places_.front() : nullptr;
+}
+
+void PlacedPoints::TakeAlong(const SketchSolver::Place& put, SketchSolver& solver, ScriptRecorder* script) const {
+    const auto& [point, place] = put;
+    if (GetLabelShape(point).ShapeType() != TopAbs_VERTEX) return;
+    const auto placeOf = [&](const TDF_Label& each) {
+        return *FindCentre(*solver.FindShape(each), document_.GetSketchFace());
     };
-    for (const auto& [point, place] : places_) {
-        if (GetLabelShape(point).ShapeType() != TopAbs_VERTEX) continue;
-        const std::vector<TDF_Label> meeting = FindMeeting(point);
-        // All begin where something holds them: from there they can be dragged.
-        const auto holder = std::find_if(meeting.begin() + 1, meeting.end(),
-                                         [&](const TDF_Label& follower) { return !CanFollow(follower, point); });
-        const gp_Pnt2d start = holder == meeting.end() ? place : placeOf(*holder);
-        for (const TDF_Label& each : meeting)
-            if (placeOf(each).Distance(start) > samePlace) MoveEnd(each, start, solver, script);
-    }
+    const std::vector<TDF_Label> meeting = FindMeeting(point);
+    // All begin where something holds them: from there they can be dragged.
+    const auto holder = std::find_if(meeting.begin() + 1, meeting.end(),
+                                     [&](const TDF_Label& follower) { return !CanFollow(follower, point); });
+    const gp_Pnt2d start = holder == meeting.end() ? place : placeOf(*holder);
+    for (const TDF_Label& each : meeting)
+        if (placeOf(each).Distance(start) > samePlace) MoveEnd(each, start, solver, script);
+}
+
+void PlacedPoints::Prepare(SketchSolver& solver, ScriptRecorder* script) {
+    ForgetLeft();
+    if (const Placed* dragged = FindDragged()) return MoveEnd(dragged->put.first, *dragged->origin, solver, script);
+    for (const Placed& placed : places_) TakeAlong(placed.put, solver, script);
 }
 
 // After it -----------------------------------------------------------------------------------------------------------
 
 PlacedPoints::Places PlacedPoints::Bring(SketchSolver& solver) const {
-    using Brought = SketchSolver::Brought;
     constexpr int mostOutOfReach = 20; // in a large sketch each takes a while
     int outOfReach = 0;
-    Places brought, there;
-    for (const auto& placed : places_) {
-        const Brought result = solver.Bring(placed, there);
-        if (result == Brought::There || result == Brought::Nearer) brought.push_back(placed);
-        if (result == Brought::There || result == Brought::WasThere)
-            there.push_back(placed);
+    Places steps, there;
+    for (const Placed& placed : places_) {
+        const SketchSolver::Brought result = solver.Bring(placed.put, there);
+        steps.insert(steps.end(), result.steps.begin(), result.steps.end());
+        if (result.isThere)
+            there.push_back(placed.put);
         else if (++outOfReach == mostOutOfReach)
             break;
     }
-    return brought;
+    return steps;
 }
 
 // Undo and redo ------------------------------------------------------------------------------------------------------
@@ -127,5 +157,5 @@ void PlacedPoints::OnCommit(int state) {
 
 void PlacedPoints::OnReturn(int state) {
     const auto found = placesOfStates_.find(state);
-    places_ = found == placesOfStates_.end() ? Places() : found->second;
+    places_ = found == placesOfStates_.end() ? std::vector<Placed>() : found->second;
 }

@@ -2,12 +2,14 @@
 // Points and centres that the user has put somewhere since the last solve: they shall be there after the next one, or
 // as near as their constraints let them, and what is tied to them follows.
 //
-// Before the solve, points that have to meet a placed one are taken along: a gap would draw the rest of the sketch
-// along. Constraints may move placed points all the same, so the solver drags them back afterwards.
+// A point that was moved alone in a solved sketch is dragged from where it was: so nothing jumps, wherever it was put.
+// Otherwise, points that have to meet a placed one are taken along before the solve: a gap would draw the rest of the
+// sketch along. Constraints may move placed points all the same, so the solver drags them back afterwards.
 
 #include "sketch/app/SketchSolver.h"
 
 #include <map>
+#include <optional>
 
 class CDPKTestDoc;
 class ScriptRecorder;
@@ -18,10 +20,16 @@ public:
 
     explicit PlacedPoints(const CDPKTestDoc& document) : document_(document) {}
 
-    void Add(const Places& places) { places_.insert(places_.end(), places.begin(), places.end()); }
-    // All that follows is written into the script, if there is one.
-    void TakeAlong(SketchSolver& solver, ScriptRecorder* script);
-    // Looks at the solver only, so any thread may do it. Answers those that had to be moved.
+    struct Move {
+        TDF_Label point;
+        gp_Pnt2d from, to;
+    };
+    // In a solved sketch, the constraints held where the points came from.
+    void Add(const std::vector<Move>& moves, bool wasSolved);
+    void OnNewConstraint(); // it was made for what is there now
+    // Before the solve. What moves in the solver is written into the script, if there is one.
+    void Prepare(SketchSolver& solver, ScriptRecorder* script);
+    // Looks at the solver only, so any thread may do it. Answers how points had to be moved, step by step.
     Places Bring(SketchSolver& solver) const;
     void OnSolved() { places_.clear(); }
 
@@ -31,13 +39,19 @@ public:
     void OnReturn(int state);
 
 private:
+    struct Placed {
+        SketchSolver::Place put;
+        std::optional<gp_Pnt2d> origin; // where the constraints held
+    };
     void ForgetLeft();
+    const Placed* FindDragged() const;
+    void TakeAlong(const SketchSolver::Place& put, SketchSolver& solver, ScriptRecorder* script) const;
     TDF_Label FindSet(const TDF_Label& point) const;
     bool CanFollow(const TDF_Label& follower, const TDF_Label& point) const;
     std::vector<TDF_Label> FindMeeting(const TDF_Label& point) const;
     void MoveEnd(const TDF_Label& end, const gp_Pnt2d& place, SketchSolver& solver, ScriptRecorder* script) const;
 
     const CDPKTestDoc& document_;
-    Places places_;
-    std::map<int, Places> placesOfStates_; // without those that have none
+    std::vector<Placed> places_;
+    std::map<int, std::vector<Placed>> placesOfStates_; // without those that have none
 };

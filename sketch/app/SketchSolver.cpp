@@ -183,24 +183,31 @@ SketchSolver::Brought SketchSolver::Bring(const Place& wanted, const Places& kep
     const auto isThere = [&](const Place& each) {
         return !FindShape(each.first) || placeOf(each.first).Distance(each.second) <= samePlace;
     };
-    if (isThere(wanted)) return Brought::WasThere;
+    if (isThere(wanted)) return {true, {}};
 
     const auto& [label, place] = wanted;
     const Shapes oldShapes = CollectShapes();
     const TopoDS_Shape old = *FindShape(label);
     const gp_Pnt2d before = placeOf(label);
-    adapter_->MoveObjects(0, nullptr, 0, 0); // lets go of what was dragged before
-    adapter_->MovePointTo(HandleOf(label), place.X(), place.Y());
-    if (IsAsLarge(old, *FindShape(label), face_)) {
-        if (isThere(wanted)) return Brought::There;
+    const auto moveTo = [&](const gp_Pnt2d& to) { adapter_->MovePointTo(HandleOf(label), to.X(), to.Y()); };
+    // Where a single step doesn't lead there, several may: so the others follow closely.
+    for (const int count : {1, 4}) {
+        Places steps;
+        adapter_->MoveObjects(0, nullptr, 0, 0); // lets go of what was dragged before
+        for (int i = 1; i <= count; ++i) {
+            steps.emplace_back(label, before.XY() + (place.XY() - before.XY()) * i / count);
+            moveTo(steps.back().second);
+        }
+        const bool isAsLarge = IsAsLarge(old, *FindShape(label), face_);
+        if (isAsLarge && isThere(wanted)) return {true, steps};
         const gp_Pnt2d reached = placeOf(label);
         const double distance = before.Distance(place), way = before.Distance(reached);
-        if (reached.Distance(place) < distance && way > noticeable * distance &&
+        if (count > 1 && isAsLarge && reached.Distance(place) < distance && way > noticeable * distance &&
             FindLongestWay(oldShapes) <= mostAlong * way && std::ranges::all_of(kept, isThere))
-            return Brought::Nearer;
+            return {false, steps};
+        moveTo(before);
     }
-    adapter_->MovePointTo(HandleOf(label), before.X(), before.Y());
-    return Brought::Back;
+    return {false, {}};
 }
 
 void SketchSolver::TieSpline(const TDF_Label& spline) {

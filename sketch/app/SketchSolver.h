@@ -42,7 +42,10 @@ public:
     // jump, all goes back.
     using Place = std::pair<TDF_Label, gp_Pnt2d>;
     using Places = std::vector<Place>;
-    enum class Brought { WasThere, There, Nearer, Back };
+    struct Brought {
+        bool isThere;
+        Places steps; // none where it stayed
+    };
     Brought Bring(const Place& wanted, const Places& kept);
     // Ties a spline anew to the points that its label has now.
     void TieSpline(const TDF_Label& spline);

@@ -95,7 +95,7 @@ std::unique_ptr<SketchSolver> SketchSolving::MakeSolver() {
 }
 
 bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
-    placed_.TakeAlong(solver, document_.script_.get());
+    placed_.Prepare(solver, document_.script_.get());
     DPK_SolverEx& adapter = solver.GetAdapter();
     PlacedPoints::Places brought;
     const std::optional<int> solved = RunOnWorker([&] {

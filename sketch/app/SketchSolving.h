@@ -43,12 +43,13 @@ public:
     // What is known --------------------------------------------------------------------------------------------------
     // Constraints or what they hold have changed, and wait for a solve.
     void NoteChange() { isSolved_ = false; }
+    void NoteNewConstraint() { placed_.OnNewConstraint(); }
     void ExpectValue(); // before a constraint gets another one
     void TransferValue(const TDF_Label& constraint);
     // Something else than a value has changed, and not by a solve.
     void DropRestingSolver() { restingSolver_.reset(); }
     // The user has put these points and centres there.
-    void Put(const PlacedPoints::Places& places) { placed_.Add(places); }
+    void Put(const std::vector<PlacedPoints::Move>& moves) { placed_.Add(moves, isSolved_); }
     bool HasFaultyConstraints() const;
     int GetPrompt() const; // the text that says what to do next
 

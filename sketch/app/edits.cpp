@@ -22,12 +22,13 @@ bool CDPKTestDoc::CanShowProperties() const {
 // Geometry -----------------------------------------------------------------------------------------------------------
 
 // The object itself, or its ends if it has some.
-static PlacedPoints::Places FindMoved(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
-                                      const std::vector<TopoDS_Shape>& oldParts, const TopoDS_Face& face) {
-    PlacedPoints::Places moved;
+static std::vector<PlacedPoints::Move> FindMoved(const TDF_Label& object, const TopoDS_Shape& old,
+                                                 const TopoDS_Shape& shape, const std::vector<TopoDS_Shape>& oldParts,
+                                                 const TopoDS_Face& face) {
+    std::vector<PlacedPoints::Move> moved;
     const auto compare = [&](const TDF_Label& label, const TopoDS_Shape& before, const TopoDS_Shape& after) {
         const std::optional<gp_Pnt2d> from = FindCentre(before, face), to = FindCentre(after, face);
-        if (from && to && from->Distance(*to) > samePlace) moved.emplace_back(label, *to);
+        if (from && to && from->Distance(*to) > samePlace) moved.push_back({label, *from, *to});
     };
     if (oldParts.empty()) compare(object, old, shape);
     const std::vector<TDF_Label> labels = CollectChildLabels(object);
