@@ -7,7 +7,7 @@
 namespace {
 constexpr double MostJump = 3;        // of a step that begins elsewhere, by the way of the hand
 constexpr double MostFollowing = 3.5; // of what goes on moving after a hand that it can't reach, by the same way
-constexpr double MostLeap = 5;        // of what catches up with it or is brought home, by the same way
+constexpr double MostLeap = 4.5;      // of what catches up with it or is brought home, by the same way
 constexpr double Shorter = 0.8;       // the part of that to which a leap is shortened
 constexpr int MostShorter = 3;        // how often
 constexpr double Visible = 0.01;      // of progress, by the way of the hand or the size of the figure
@@ -55,7 +55,7 @@ DPKEPDragStep::Result DPKEPDragStep::followHand() {
     DPKEPTargets& targets = dragging_.Targets();
     const DPKEPTargets::Aim aim = targets.AimFrom(drawn_);
     const double leastShare = catchingUp * handWay_ / aim.Length();
-    const Values found = found_;
+    Values found = found_;
     Result shorter = DPKEPFront::Solved;
     double share = 1;
     for (int tries = 0; tries < MostShorter && share > leastShare && wayGone() > mostLeap; ++tries) {
@@ -63,6 +63,7 @@ DPKEPDragStep::Result DPKEPDragStep::followHand() {
         targets.AimAt(aim, share);
         shorter = solveFrom(drawn_, MostFollowing);
         if (shorter != DPKEPFront::Solved) break;
+        found = found_;
     }
     targets.AimAt(aim, 1);
     if (shorter == DPKEPFront::Aborted) return shorter;
@@ -70,15 +71,13 @@ DPKEPDragStep::Result DPKEPDragStep::followHand() {
     return DPKEPFront::Solved;
 }
 
+// What is held has the hand to follow, not the way home. The others may have folded to the other side where they were
+// taut: the sooner they are brought back, the less they leap.
 bool DPKEPDragStep::lagsBehind(const Values& there) const {
-    return !dragging_.IsLarge() && wayOfOthers(found_) > wayOfOthers(there) + handWay_;
-}
-
-// From home, without what is held: that has the hand to follow.
-double DPKEPDragStep::wayOfOthers(Values values) const {
-    const Values& home = memory_.Home();
-    for (const auto& target : dragging_.Targets()) values[target->Variable()] = home[target->Variable()];
-    return dragging_.WayBetween(home, values);
+    if (dragging_.IsLarge()) return false;
+    Values others = found_;
+    for (const auto& target : dragging_.Targets()) others[target->Variable()] = there[target->Variable()];
+    return dragging_.WayBetween(others, there) > handWay_;
 }
 
 // After the hand was followed. Where coming home leads to nothing better, that remains.
@@ -114,11 +113,10 @@ DPKEPDragStep::Result DPKEPDragStep::comeHome() {
 // What is held stays with the hand, unless others would be late: by the way of the hand from home, and by where they
 // were when it first was as far away.
 bool DPKEPDragStep::leavesHand(const Values& found, double missing, const Values& there) const {
-    constexpr double lateForHand = 1.5, lateForWay = 1.2;
+    constexpr double late = 1.5;
     const Values& home = memory_.Home();
     const double left = dragging_.WayBetween(home, found);
-    if (left > lateForHand * memory_.WayFromHome() && left > lateForWay * dragging_.WayBetween(home, there))
-        return false;
+    if (left > std::max(late * memory_.WayFromHome(), dragging_.WayBetween(home, there))) return false;
     constexpr double behind = 3; // by the way of the hand, where it wasn't reached anyway
     const bool wasReached = missing <= dragging_.Precision();
     return missingWay() > (wasReached ? dragging_.Precision() : missing + behind * handWay_);

@@ -24,7 +24,6 @@ private:
     Result followHand();
     Result comeHome();
     bool lagsBehind(const Values& there) const;
-    double wayOfOthers(Values values) const;
     bool leavesHand(const Values& found, double missing, const Values& there) const;
     double missingWay() const { return dragging_.Targets().MissingWay(found_); }
     double wayGone() const { return dragging_.WayBetween(found_, drawn_); }
