@@ -153,11 +153,10 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
         targets.push_back(cluster.Context()->Drag().TargetOf(*object, motion).place);
     }
     DPKIntModel* context = cluster.Context();
-    if (std::exchange(dragNumber_, context->Drag().Number()) != context->Drag().Number()) {
-        dragging_.reset();
-        // The drag before may have held what isn't part of the figure, and gone on without it.
-        if (!isSolutionDrawn(cluster) && Place(cluster) != DPKDone) return DPKStopped;
-    }
+    if (std::exchange(dragNumber_, context->Drag().Number()) != context->Drag().Number()) dragging_.reset();
+    // The drag before may have held what isn't part of the figure, and gone on without it; and what a refused step
+    // tried may have been solved elsewhere.
+    if (!dragging_ && !isSolutionDrawn(cluster) && Place(cluster) != DPKDone) return DPKStopped;
     const uint64_t openingsNumber = context->Drag().OpeningsNumber();
     const bool areOpeningsKnown = std::exchange(openingsNumber_, openingsNumber) == openingsNumber;
     const auto reachFor = [&](int reach) {
