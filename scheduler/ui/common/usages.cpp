@@ -2,6 +2,7 @@
 
 #include "scheduler/ui/common/text.h"
 
+#include <QRegularExpression>
 #include <QStringList>
 
 namespace {
@@ -67,6 +68,13 @@ QString variableName(const IQXVariable& variable) {
                                                             : nameOf(&variable);
 }
 
+// Texts keep the identifier of what was deleted, which tells nobody anything.
+static QString withoutIdentifiers(QString text) {
+    static const QString id = QStringLiteral("id_[0-9a-f]{8}(_[0-9a-f]{4}){3}_[0-9a-f]{12}");
+    static const QRegularExpression deleted(QStringLiteral("\\b%1(\\.%1)?\\b").arg(id));
+    return text.replace(deleted, QStringLiteral("(deleted)"));
+}
+
 QString formatStatement(const IQXStatement& statement) {
     constexpr int most = 100; // characters
     QStringList parts;
@@ -78,7 +86,7 @@ QString formatStatement(const IQXStatement& statement) {
     }
     dstring text;
     if (statement.getBaseClass().getType() == stFreeHand)
-        parts << toQString(statement.getModel(text, true)).simplified();
+        parts << withoutIdentifiers(toQString(statement.getModel(text, true))).simplified();
     const QString about = parts.join(QStringLiteral(", "));
     return nameOf(&statement.getBaseClass()) + QStringLiteral(": ") +
            (about.size() > most ? about.left(most) + QStringLiteral("...") : about);

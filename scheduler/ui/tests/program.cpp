@@ -694,6 +694,8 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     waitForSearch(session);
     EXPECT_TRUE(boxes->said.back().contains("Varnish: nested in Finishing, Start 5"))
         << boxes->said.back().toStdString();
+    IQXStatement& late = *project.addStatement(idPlandefCC);
+    ASSERT_TRUE(late.setModel("Finishing.Start >= Varnish.Start + 2;", true));
     project.destroyJob(outer);
     project.destroyJob(inner);
 
@@ -703,6 +705,7 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     waitForSearch(session);
     EXPECT_TRUE(boxes->said.back().startsWith(desktop::GetText(txRefined)));
     EXPECT_TRUE(boxes->said.back().contains("left out")) << boxes->said.back().toStdString();
+    EXPECT_TRUE(boxes->said.back().contains("(deleted) >= (deleted) + 2")) << boxes->said.back().toStdString();
 }
 
 TEST_F(Program, TellsTheDeadlineThatALongChainMisses) {
