@@ -31,7 +31,6 @@
 #include <vector>
 
 class ScriptRecorder;
-class TDF_Delta;
 
 // Somebody beside the views who follows the selection.
 class SelectionListener {
@@ -96,6 +95,7 @@ public:
     static constexpr int undoLimit = 20; // commands
     // Takes the open command back. Views and a living solver start anew from the sketch as it was.
     void AbortCommand();
+    void TakeBackCommand(); // the same for one that worked, much faster in a large sketch
     bool HasOpenCommand() const;
     void Undo();
     void Redo();
@@ -224,8 +224,8 @@ private:
     bool RepairSketch();
     bool RepairArc(const TDF_Label& object);
     void StartAnew(const std::function<void()>& change);
-    // The same for Undo and Redo of a command, of which only what it touched is told.
-    void Return(const TDF_Delta& command, const std::function<void()>& apply);
+    // The same where a command is known to have worked: only what it touched is told.
+    void Return(const std::vector<TDF_Label>& touched, const std::function<void()>& apply);
 
     void FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
                         const std::vector<ConstraintArgument>& arguments);

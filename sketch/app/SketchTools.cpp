@@ -40,7 +40,7 @@ void SketchTools::Stop() {
     ShowHiddenSymbols();
     tools_.clear();
     // What a drag under constraints has moved so far goes back.
-    if (std::exchange(solverDrag_, nullptr)) document_.AbortCommand();
+    if (std::exchange(solverDrag_, nullptr)) document_.TakeBackCommand();
     document_.Notify(HintSelection, document_.GetSelection());
     document_.Notify(HintRedraw);
     document_.ShowReady();

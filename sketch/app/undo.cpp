@@ -4,6 +4,7 @@
 #include "sketch/app/CDPKTestDoc.h"
 
 #include <TDF_AttributeDelta.hxx>
+#include <TDF_ChildIterator.hxx>
 #include <TDF_Delta.hxx>
 
 #include <algorithm>
@@ -61,6 +62,14 @@ std::vector<TDF_Label> FindTouched(const TDF_Label& sketch, const TDF_Delta& com
     return touched;
 }
 
+// The same for the open command.
+std::vector<TDF_Label> FindTouched(const TDF_Label& sketch) {
+    std::vector<TDF_Label> touched;
+    for (TDF_ChildIterator each(sketch, true); each.More(); each.Next())
+        if (each.Value().AttributesModified()) touched.push_back(each.Value());
+    return touched;
+}
+
 // An object, or a member of a rigid set.
 struct Returned {
     TDF_Label label;
@@ -90,10 +99,9 @@ std::vector<Returned> FindReturned(const std::vector<TDF_Label>& touched, const 
 
 } // namespace
 
-void CDPKTestDoc::Return(const TDF_Delta& command, const std::function<void()>& apply) {
+void CDPKTestDoc::Return(const std::vector<TDF_Label>& touched, const std::function<void()>& apply) {
     const desktop::WaitCursor wait; // a whole drawing may come or go
     ClearSelection();
-    const std::vector<TDF_Label> touched = FindTouched(sketch_, command);
     TDF_LabelMap old;
     for (const TDF_Label& label : touched) {
         if (label.HasAttribute()) old.Add(label);
@@ -118,6 +126,11 @@ void CDPKTestDoc::Return(const TDF_Delta& command, const std::function<void()>& 
     ShowReady();
 }
 
+void CDPKTestDoc::TakeBackCommand() {
+    Return(FindTouched(sketch_), [this] { data_->AbortCommand(); });
+    SetModified(data_->IsChanged());
+}
+
 bool CDPKTestDoc::CanUndo() const {
     return !IsBusy() && !IsRecording() && (IsCreating() || data_->GetAvailableUndos() > 0);
 }
@@ -128,7 +141,7 @@ void CDPKTestDoc::Undo() {
     if (IsCreating()) return StopTools(); // what is half drawn goes first, and alone
     StopTools();
     const bool hadEndedIncremental = solving_.HasJustEndedIncremental();
-    Return(*data_->GetUndos().Last(), [this] { data_->Undo(); });
+    Return(FindTouched(sketch_, *data_->GetUndos().Last()), [this] { data_->Undo(); });
     if (hadEndedIncremental) {
         solving_.ResumeIncremental();
         ShowReady();
@@ -139,7 +152,7 @@ void CDPKTestDoc::Undo() {
 void CDPKTestDoc::Redo() {
     if (!CanRedo()) return;
     StopTools();
-    Return(*data_->GetRedos().First(), [this] {
+    Return(FindTouched(sketch_, *data_->GetRedos().First()), [this] {
         data_->Redo();
         if (solving_.HasJustEndedIncremental()) solving_.LeaveIncremental();
     });
