@@ -134,6 +134,7 @@ private:
         bool has(unsigned number) const { return first <= number && number < end; }
     };
 
+    void copyProject(const IQXProject& other, const IQXSolution* only); // null: with all its solutions
     IQXSolution& storeSolution(EngineModel& model, bool refined, const char* name = nullptr);
     TQXOutcome::End findSchedules(EngineModel& model);
     void initTexts();

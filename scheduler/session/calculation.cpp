@@ -142,12 +142,12 @@ void TQXSession::chooseSolution(IQXSolution& solution) {
 }
 
 IQXSession& TQXSession::createSolution(const IQXSolution& solution) {
-    IQXSession& copy = provider.createSession();
+    auto& copy = dynamic_cast<TQXSession&>(provider.createSession());
     copy.setName(name);
     copy.calculateDiscreteRanges(isCalculatedDiscreteRanges());
     copy.calculatePoolRanges(isCalculatedPoolRanges());
     copy.calculateResourceRanges(isCalculatedResourceRanges());
-    copy.copyFrom(*this);
+    copy.copyProject(*project, project->getSolutions().find(solution.getID())); // others may be many
     if (IQXSolution* chosen = copy.getProject().getSolutions().find(solution.getID())) copy.chooseSolution(*chosen);
     return copy;
 }

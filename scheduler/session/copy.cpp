@@ -73,9 +73,13 @@ void takeTimes(const IQXJob& project, IQXJob& place, int infinity) {
 } // namespace
 
 bool TQXSession::copyFrom(const IQXSession& source) {
-    const IQXProject& other = source.getProject();
+    copyProject(source.getProject(), nullptr);
+    return true;
+}
+
+void TQXSession::copyProject(const IQXProject& other, const IQXSolution* only) {
     TQXRowSets rows;
-    TQXTableWriter::write(other, rows);
+    TQXTableWriter::write(other, rows, only);
 
     const TQXAutoUpdate update(*project);
     const Loading copying(*this);
@@ -83,7 +87,6 @@ bool TQXSession::copyFrom(const IQXSession& source) {
     nameCounters.fill(1);
     project->init();
     TQXTableReader::read(rows, *project);
-    return true;
 }
 
 bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {

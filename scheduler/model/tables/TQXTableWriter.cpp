@@ -41,15 +41,15 @@ void TQXTableWriter::addCells(const TQXTable& table, std::initializer_list<Cell>
     rows[table].append(std::span<const std::string_view>(texts).first(count));
 }
 
-void TQXTableWriter::write(const IQXProject& project, TQXRowSets& rows) {
+void TQXTableWriter::write(const IQXProject& project, TQXRowSets& rows, const IQXSolution* only) {
     rows.common = {TQXCommonData::currentVersion, project.getID(), project.getMainJob().getID(),
                    idOf(project.getActiveProfile())};
     for (TQXRows& table : rows.tables) table.clear();
     rows.valueTypes.clear();
-    TQXTableWriter(rows).writeProject(project);
+    TQXTableWriter(rows).writeProject(project, only);
 }
 
-void TQXTableWriter::writeProject(const IQXProject& project) {
+void TQXTableWriter::writeProject(const IQXProject& project, const IQXSolution* only) {
     for (const IQXVariable& variable : project.getVariables()) {
         addComponent(tVariables, variable,
                      {{tVariables.kind, variable.getKind()}, {tVariables.type, variable.getType()}});
@@ -81,7 +81,8 @@ void TQXTableWriter::writeProject(const IQXProject& project) {
     for (const IQXStatementClass& item : project.getConstraintClasses())
         if (!item.isPredefined()) writeStatementClass(item);
     writeStatements(project);
-    for (const IQXSolution& solution : project.getSolutions()) writeSolution(solution);
+    for (const IQXSolution& solution : project.getSolutions())
+        if (!only || only == &solution) writeSolution(solution);
     for (const IQXProfile& profile : project.getProfiles()) writeProfile(profile);
     writeLate(project);
 }

@@ -8,7 +8,8 @@
 // Turns a project into rows. Predefined objects have none: every project makes them itself.
 class TQXTableWriter {
 public:
-    static void write(const IQXProject& project, TQXRowSets& rows);
+    // With all its solutions, or with a single one
+    static void write(const IQXProject& project, TQXRowSets& rows, const IQXSolution* only = nullptr);
 
 private:
     explicit TQXTableWriter(TQXRowSets& rows) : rows(rows) {}
@@ -28,7 +29,7 @@ private:
     void addComponent(const TQXComponentTable& table, const IQXComponent& component, std::initializer_list<Cell> cells);
     void addCells(const TQXTable& table, std::initializer_list<Cell> first, std::initializer_list<Cell> second);
 
-    void writeProject(const IQXProject& project);
+    void writeProject(const IQXProject& project, const IQXSolution* only);
     void writeValue(const TUid& solution, const TUid& object, int objectType, const TUid& sub, const TIValue& value);
     void writeVariableValue(const IQXVariable& variable);
     void writeProperties(const IQXObject& object, const TUid& owner = {});
