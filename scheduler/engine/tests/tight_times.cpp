@@ -2,6 +2,7 @@
 #include "scheduler/engine/engine.h"
 #include "scheduler/engine/plan/PlanBuilder.h"
 #include "scheduler/engine/plan/PlanSearch.h"
+#include "scheduler/engine/tests/support/StopAfter.h"
 
 #include <gtest/gtest.h>
 
@@ -408,4 +409,30 @@ TEST(TightTimes, PhasesOfManyJobsThatNeedNobodyAreSoonPlanned) {
     search.Improve(10'000'000, 0);
     EXPECT_LE(search.Best().length, work / people + phases);
     IQXEScheduler::destroy(s);
+}
+
+// A deadline may leave enough hours, and still nobody can share them out: then the search ends, and soon.
+TEST(TightTimes, HoursThatNobodyCanShareOutAreTold) {
+    constexpr int patience = 1000; // questions
+    constexpr int people = 20, duration = 4, deadline = 62, rounds = deadline / duration, inRow = 5;
+    for (const int jobs : {people * rounds, people * rounds + 1}) {
+        SCOPED_TRACE(jobs);
+        IQXEScheduler& s = IQXEScheduler::create("Project");
+        StopAfter stop(patience);
+        s.SetAbortProc(&stop);
+        IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+        for (int i = 0; i < people; ++i) pool.QXIAddResource(IQXEResource::create("Person", &s, nullptr));
+        IQXEJob* before = nullptr;
+        for (int i = 0; i < jobs; ++i) {
+            IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+            job.SetDurationValue(duration);
+            job.SetFinishValue(0, deadline);
+            job.QXIAttachPool(&pool, 1, true, true, nullptr, nullptr);
+            if (i % inRow) IQXEConstraintJobOrder::create(before, &job, jspFinishStart, rtLessEqual, 0, &s);
+            before = &job;
+        }
+        ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+        EXPECT_EQ(jobs == people * rounds ? ssFound : ssNone, s.SkipToNextSolution());
+        IQXEScheduler::destroy(s);
+    }
 }
