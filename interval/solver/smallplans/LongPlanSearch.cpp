@@ -30,7 +30,15 @@ bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std
     if (cheapest.starts.empty() || core.stopping()) return false; // a model that stops can't try it
     found = plan.valuesOf(cheapest.starts, cheapest.ways);
     offered.push_back(std::move(cheapest.starts));
+    lastOffered.clear();
+    for (const auto& [x, value] : found) lastOffered.insert(lastOffered.end(), {atLeast(x, value), atMost(x, value)});
     return true;
+}
+
+// There may be room for the tasks that the plan leaves out, though not at the first try: the tree finds it.
+bool LongPlanSearch::avoid(const std::function<Literals(const Literals&)>& exhaust) {
+    if (plan.leavesOut) exhaust(lastOffered);
+    return false;
 }
 
 // To go through all starts takes long where absences part them; good schedules tell that most of them are too dear.

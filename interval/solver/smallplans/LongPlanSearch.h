@@ -20,6 +20,7 @@ public:
 
     Value bound() const override { return lowest; }
     bool improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) override;
+    bool avoid(const std::function<Literals(const Literals&)>& exhaust) override;
     void learn(const std::vector<Value>&) override {}
     bool wantsTree() const override { return !solo; }
 
@@ -36,6 +37,7 @@ private:
     int depth = 3;                // at which the tree's next place is taken
     Value lowest = -valueLimit;
     std::vector<std::vector<int>> offered; // starts
+    Literals lastOffered;                  // all that it says
 
     struct Found {
         Value cost; // all that counts is cheaper
