@@ -28,22 +28,24 @@ int DPKExtEqualDistance::InitFromGeometry() {
     return DPKDone;
 }
 
-// Signs stay as drawn, but a circle can't overlap by more than its radius: it has to go out then.
+// A circle can't be overlapped by more than its radius.
+bool DPKExtEqualDistance::canBe(int which, double value) const {
+    return value >= distances_[which]->LeastValue() - context_.LinearTolerance();
+}
+
+// Signs stay as drawn, unless one can't: then it has to go out.
 void DPKExtEqualDistance::orient() {
     const double first = distances_[0]->Variable()->Value(), second = distances_[1]->Variable()->Value();
     const double common = std::max(std::abs(first), std::abs(second));
-    const bool canStay = std::copysign(common, first) >= distances_[0]->LeastValue() &&
-                         std::copysign(common, second) >= distances_[1]->LeastValue();
+    const bool canStay = canBe(0, std::copysign(common, first)) && canBe(1, std::copysign(common, second));
     equation_->Give((first * second < 0) == canStay ? -1 : 1);
 }
 
 bool DPKExtEqualDistance::IsSatisfied(double linearTolerance, double angularTolerance) {
     const double first = distances_[0]->Variable()->Value(), second = distances_[1]->Variable()->Value();
     return distances_[0]->IsSatisfied(linearTolerance, angularTolerance, first) &&
-           distances_[1]->IsSatisfied(linearTolerance, angularTolerance, second) &&
-           first >= distances_[0]->LeastValue() - linearTolerance &&
-           second >= distances_[1]->LeastValue() - linearTolerance &&
-           std::abs(std::abs(first) - std::abs(second)) <= linearTolerance;
+           distances_[1]->IsSatisfied(linearTolerance, angularTolerance, second) && canBe(0, first) &&
+           canBe(1, second) && std::abs(std::abs(first) - std::abs(second)) <= linearTolerance;
 }
 
 void DPKExtEqualDistance::LeaveToRigidSet(bool left) {

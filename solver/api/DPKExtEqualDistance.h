@@ -17,6 +17,7 @@ public:
     void LeaveToRigidSet(bool left) override;
 
 private:
+    bool canBe(int which, double value) const;
     void orient();
 
     DPKSharedDistance distances_[2];
