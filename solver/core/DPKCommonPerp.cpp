@@ -65,6 +65,12 @@ std::vector<DPKIntConstraint*> DPKCommonPerp::Constraints() const {
     return {firstAngle_.get(), keptInPlace_.get(), secondAngle_.get()};
 }
 
+bool DPKCommonPerp::AreParallel(double angularTolerance) const {
+    const Geo2DLine &first = firstAngle_->Line(0)->Place(), &second = secondAngle_->Line(0)->Place();
+    const double sine = std::abs(first.cos * second.sin - first.sin * second.cos);
+    return std::asin(std::min(sine, 1.0)) <= angularTolerance;
+}
+
 void DPKCommonPerp::orient() {
     bool isEqual = mode_ == Equal;
     if (mode_ == Free) {

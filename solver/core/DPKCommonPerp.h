@@ -34,6 +34,9 @@ public:
     // So that a constraint can list them as its own.
     std::vector<DPKIntConstraint*> Constraints() const;
 
+    // Whether the two are, as they are drawn now.
+    bool AreParallel(double angularTolerance) const;
+
     // Free lines take the way that is nearer to the geometry as drawn.
     int Refresh();
 

@@ -210,7 +210,7 @@ public:
     bool IsDirected() const override { return true; }
 
     bool IsSatisfied(double linearTolerance, double angularTolerance, double value) const override {
-        if (!isLine(first_) || !isLine(second_)) return true;
+        if (!isLine(first_) || !isLine(second_)) return perpendicular_->AreParallel(angularTolerance);
         const Ray first = rayOf(first_), second = rayOf(second_);
         const double turn = std::asin(std::clamp(first.dx * second.dy - first.dy * second.dx, -1.0, 1.0));
         return std::abs(turn) <= angularTolerance && std::abs(first.OffsetOf(second.start) - value) <= linearTolerance;

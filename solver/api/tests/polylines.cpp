@@ -81,6 +81,17 @@ TEST_F(Polylines, WhatCantHoldOnASegmentIsTold) {
     EXPECT_NEAR(std::abs(Y(near)), 1, 2e-6);
 }
 
+// Where the corner is kept off the line, its two sides can't lie on one.
+TEST_F(Polylines, SidesThatCantBeOneLineAreTold) {
+    const DPKHandle end = Point(11.6, -1), polyline = Polyline({Point(3.4, 1), Point(10, 11), end});
+    const DPKHandle sides[] = {DPKGetObjectRef(context, polyline, 3), DPKGetObjectRef(context, polyline, 4)};
+    DPKCreateDistance(context, -8, end, sides[0]);
+    ExpectSolved();
+    const DPKHandle none = DPKCreateDistance(context, 0, sides[1], sides[0]);
+    EXPECT_FALSE(Solve() & DPK_STATUS_SATISFIED);
+    EXPECT_FALSE(DPKGetObjectState(context, none) & DPK_STATE_SATISFIED);
+}
+
 // It has no direction, so it can't be parallel to anything, whichever of the two is named first.
 TEST_F(Polylines, NothingHoldsOnASegmentWithoutLength) {
     const DPKHandle ends[] = {Point(1, 3), Point(2, 4)};
