@@ -113,10 +113,12 @@ void QXUITree::refreshNow() {
     setUpdatesEnabled(false);
     constexpr int many = 50;
     const bool isMuchGone = std::exchange(emptied_, 0) > many;
+    const int line = verticalScrollBar()->value();
     if (isMuchGone) closeBranches();
     refreshProjects();
     if (isMuchGone) openBranches();
     if (top.isValid() && visualRect(top).top() != 0) scrollTo(top, PositionAtTop);
+    if (!top.isValid()) verticalScrollBar()->setValue(line);
     setUpdatesEnabled(true);
 }
 
@@ -129,6 +131,8 @@ void QXUITree::closeBranches() {
 void QXUITree::openBranches() {
     for (QTreeWidgetItemIterator each(this); *each; ++each)
         if (std::exchange(static_cast<Item*>(*each)->wasOpen, false)) (*each)->setExpanded(true);
+    executeDelayedItemsLayout();
+    updateGeometries(); // the bar reaches to the end again
 }
 
 // What comes or goes above moves nothing that somebody reads.
@@ -369,6 +373,11 @@ void QXUITree::keyPressEvent(QKeyEvent* event) {
     }
     if (key == Qt::Key_Delete) {
         QXUIApp::get().Execute(cmdDelete);
+        return;
+    }
+    if (key == Qt::Key_Asterisk) { // opens all that is below
+        const desktop::WaitCursor waiting;
+        QTreeWidget::keyPressEvent(event);
         return;
     }
     QTreeWidget::keyPressEvent(event);

@@ -555,11 +555,22 @@ TEST_F(Program, BranchesStayOpenWhenMuchGoesAtOnce) {
     read->setExpanded(true);
     tree().scrollToItem(read, QAbstractItemView::PositionAtTop);
 
-    for (IQXJob& job : project.getJobs()) project.destroyResourceUsage(*job.getResources().getAt(0));
-    settle();
-    EXPECT_EQ(assignments->childCount(), 0);
-    EXPECT_TRUE(read->isExpanded());
+    const auto dismissAll = [&] {
+        for (IQXJob& job : project.getJobs()) project.destroyResourceUsage(*job.getResources().getAt(0));
+        settle();
+        EXPECT_EQ(assignments->childCount(), 0);
+        EXPECT_TRUE(read->isExpanded());
+    };
+    dismissAll();
     EXPECT_EQ(tree().itemAt(0, 0), read);
+
+    for (IQXJob& job : project.getJobs()) job.attachResource(crew, true, nullptr, nullptr);
+    settle();
+    assignments->setExpanded(true);
+    tree().scrollToItem(assignments->child(3), QAbstractItemView::PositionAtTop);
+    const int line = tree().verticalScrollBar()->value();
+    dismissAll();
+    EXPECT_EQ(tree().verticalScrollBar()->value(), std::min(line, tree().verticalScrollBar()->maximum()));
 }
 
 // Searches ----------------------------------------------------------------------------------------------------------
