@@ -36,31 +36,12 @@ void CheapSchedules::beginRound(Value most, std::size_t widest, bool arePricesNe
 
 // False: no schedule is so cheap.
 bool CheapSchedules::findFirst() {
-    const std::vector<SmallPlan::Window> windows = cheapWindows();
+    const std::vector<SmallPlan::Window> windows = prices.cheapWindows(limit / fractions);
     if (std::any_of(windows.begin(), windows.end(), [](const auto& window) { return window.first > window.last; }))
         return false;
     here = rules.begin(windows);
     here.head.spent = prices.ofRules();
     return true;
-}
-
-// Without starts that cost too much whatever all others do, and what follows for other times.
-std::vector<SmallPlan::Window> CheapSchedules::cheapWindows() const {
-    std::vector<SmallPlan::Window> windows = plan.windows;
-    for (int task = 0; task < plan.size(); ++task) {
-        SmallPlan::Window start{plan.length, -1}, finish = start;
-        const Value most = limit - prices.leastWithout(task);
-        for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
-            for (int t = 0; t < plan.length; ++t) {
-                if (prices.of(task, way, t) > most) continue;
-                start.add(t);
-                finish.add(t + plan.tasks[task].ways[way].duration);
-            }
-        windows[SmallPlan::startOf(task)].narrow(start);
-        windows[SmallPlan::finishOf(task)].narrow(finish);
-    }
-    plan.followOrders(windows);
-    return windows;
 }
 
 bool CheapSchedules::run(long& work) {
@@ -151,11 +132,11 @@ bool CheapSchedules::priceAnew(long& work) {
     return true;
 }
 
-bool CheapSchedules::hasSeenAll() const {
-    return std::all_of(layers.begin(), layers.end(), [this](const Layer& layer) {
-        return std::all_of(layer.open.begin(), layer.open.end(),
-                           [this](const Step& step) { return step.atLeast > limit; });
-    });
+std::size_t CheapSchedules::left() const {
+    std::ptrdiff_t sum = 0;
+    for (const auto& [open, begun, known] : layers)
+        sum += std::count_if(open.begin(), open.end(), [this](const Step& step) { return step.atLeast <= limit; });
+    return static_cast<std::size_t>(sum);
 }
 
 Value CheapSchedules::leftOut() const {

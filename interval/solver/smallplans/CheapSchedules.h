@@ -28,7 +28,7 @@ public:
     // The cheapest schedule since the beginning; impossible: there is none.
     Value cost = SmallPlan::impossible;
     std::vector<int> starts, ways;
-    bool hasSeenAll() const;
+    std::size_t left() const;      // so many steps from which it has yet to go on
     Value leftOut() const;         // at least so much cost those that it hasn't seen
     void end() { layers.clear(); } // no further round: this gives back the memory
 
@@ -66,7 +66,6 @@ private:
     std::vector<int> asked;                        // these times
 
     bool findFirst();
-    std::vector<SmallPlan::Window> cheapWindows() const;
     void beginLayer();
     void choose(long& work);
     void sortBest(long& work);

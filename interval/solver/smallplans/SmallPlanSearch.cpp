@@ -85,6 +85,7 @@ SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective, Value reache
       elsewhere(opposites(within)),
       refusals(plan),
       prices(plan, refusals),
+      parts(prices),
       schedules(plan, prices, refusals),
       width(narrowest) {}
 
@@ -98,8 +99,8 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
     if (refused != SmallPlan::impossible && core.work() > retryAt) retry(core);
     const Value most = std::min(cheapest, refused) - 1;
     const long before = work;
-    while (!isDone && proven <= most && schedules.cost > most && work > 0 && !core.stopped()) {
-        if (!isRunning) beginRound(most, cheapest, work);
+    while (!parts.areDone(most) && schedules.cost > most && work > 0 && !core.stopped()) {
+        if (!isRunning && !beginRound(most, cheapest, work)) continue;
         const long granted = std::min(work, atOnce);
         long left = granted;
         if (schedules.run(left)) endRound();
@@ -110,8 +111,8 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
         found = plan.valuesOf(schedules.starts, schedules.ways);
         return true;
     }
-    isDone = isDone || proven > most;
-    if (isDone && work > 0 && proven < cheapest && restricted > cheapest) restrict(core, best);
+    isDone = parts.areDone(most);
+    if (isDone && work > 0 && parts.proven() < cheapest && restricted > cheapest) restrict(core, best);
     return false;
 }
 
@@ -142,7 +143,8 @@ bool SmallPlanSearch::avoid(const std::function<Literals(const Literals&)>& exha
 
 void SmallPlanSearch::beginAgain() {
     schedules.begin();
-    isRunning = isDone = hasBestPrices = false;
+    parts.openAll();
+    isRunning = isDone = hasBestPrices = isTooMuch = false;
 }
 
 // By now the model may know why it refused that schedule. In between, the tree had as much time.
@@ -156,9 +158,11 @@ void SmallPlanSearch::retry(const Core& core) {
     beginAgain();
 }
 
-void SmallPlanSearch::beginRound(Value most, Value cheapest, long& work) {
+// False: there is no schedule so cheap in this part.
+bool SmallPlanSearch::beginRound(Value most, Value cheapest, long& work) {
     constexpr long longest = 1'000'000;
     constexpr Value noticeable = 50; // a share of what is missing
+    choosePart(most, cheapest, work);
     const bool hadBestPrices = hasBestPrices;
     if (!hadBestPrices) {
         const Value before = prices.least();
@@ -169,16 +173,38 @@ void SmallPlanSearch::beginRound(Value most, Value cheapest, long& work) {
         hasBestPrices = prices.least() - before < (most * TimePrices::fractions - before) / noticeable;
     }
     limit = most;
-    schedules.beginRound(limit, width, !hadBestPrices);
-    isRunning = true;
+    isRunning = prices.least() <= limit * TimePrices::fractions;
+    if (isRunning)
+        schedules.beginRound(limit, width, !hadBestPrices);
+    else
+        parts.prove(limit + 1);
+    return isRunning;
 }
 
+void SmallPlanSearch::choosePart(Value most, Value cheapest, long& work) {
+    const bool isHalved = std::exchange(isTooMuch, false) && parts.halve(most, work);
+    if (!isHalved && !parts.isPresentDone(most)) return;
+    if (!isHalved) parts.turn(most, cheapest);
+    schedules.begin();
+    leftBefore = 0;
+    width = narrowest;
+    hasBestPrices = false;
+}
+
+// Wider rounds end what is left of most parts. Where they only find ever more, halves are sooner done.
 void SmallPlanSearch::endRound() {
+    constexpr std::size_t widest = 640, widestOfPart = 160, many = 4000;
+    const std::size_t left = schedules.left();
+    const Value seen = std::min(schedules.cost, limit + 1), leftOut = schedules.leftOut();
+    parts.prove(std::min(seen, leftOut));
+    const bool isGrowing = left > many && left > 2 * leftBefore;
+    isTooMuch = leftOut < seen && (left == 0 || (isGrowing && width >= (parts.areSeveral() ? widestOfPart : widest)));
+    leftBefore = left;
     isRunning = false;
-    proven = std::max(proven, std::min({schedules.cost, schedules.leftOut(), limit + 1}));
-    isDone = schedules.hasSeenAll();
-    if (isDone) schedules.end();
     width *= growth;
+    if (left > 0) return;
+    schedules.end();
+    parts.endPresent();
 }
 
 // The best solution is for the tree to find. It need not look at starts that no schedule has which costs less than the
@@ -188,14 +214,18 @@ void SmallPlanSearch::restrict(Core& core, Value best) {
     const Value limitOfCost = (restricted - 1) * TimePrices::fractions;
     Literals unless = elsewhere;
     unless.push_back(atLeast(objective, std::min(best, validBelow)));
-    for (int task = 0; task < plan.size(); ++task) {
-        std::vector<char> possible(plan.length);
-        const Value others = prices.leastWithout(task);
-        for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
-            for (int start = 0; start < plan.length; ++start)
-                if (others + prices.of(task, way, start) <= limitOfCost) possible[start] = true;
-        plan.restrict(core, task, possible, unless);
+    std::vector<std::vector<char>> possible(plan.size(), std::vector<char>(plan.length));
+    TimePrices own = prices;
+    for (TimePrices::Part& part : parts.cheaperThan(restricted)) {
+        own.begin(std::move(part));
+        for (int task = 0; task < plan.size(); ++task) {
+            const Value others = own.leastWithout(task);
+            for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
+                for (int start = 0; start < plan.length; ++start)
+                    if (others + own.of(task, way, start) <= limitOfCost) possible[task][start] = true;
+        }
     }
+    for (int task = 0; task < plan.size(); ++task) plan.restrict(core, task, possible[task], unless);
 }
 
 } // namespace interval

@@ -8,6 +8,7 @@ namespace interval {
 TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
     : plan(plan),
       refusals(refusals),
+      windows(plan.windows),
       itsLimits(limitsOf(plan)),
       at(plan.size()),
       later(plan.size()),
@@ -15,17 +16,18 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals)
       cheapest(plan.size()),
       lowest(plan.size()),
       chosen(plan.size()),
-      endTimes(plan.ends.size()) {
+      endTimes(plan.ends.size()),
+      averages(plan.times()) {
     for (const SmallPlan::Task& task : plan.tasks) {
         uses.emplace_back();
         for (const std::vector<Need>& crew : task.crews) uses.back().push_back(usesOf(itsLimits, crew));
     }
     prices.time.assign(itsLimits.size(), std::vector<Value>(plan.length + 1));
     prices.orders.assign(plan.orders.size(), std::vector<Value>(plan.length + 1));
+    prices.rules.resize(refusals.size());
     prices.rations.resize(plan.rations.size());
     timeLeft = prices.time;
     for (int i = 0; i < plan.size(); ++i) {
-        windows.push_back(plan.windows[SmallPlan::startOf(i)]);
         at[i].resize(plan.tasks[i].ways.size());
         later[i].resize(plan.tasks[i].crews.size());
     }
@@ -91,20 +93,24 @@ std::vector<Need> TimePrices::usesOf(const std::vector<Limit>& limits, const std
 
 // The windows are others than before: some prices can't tell anything any more.
 void TimePrices::begin() {
+    if (std::any_of(windows.begin(), windows.end(), [](Window window) { return window.first > window.last; })) {
+        total = impossible;
+        return;
+    }
     for (int task = 0; task < plan.size(); ++task) {
         for (auto& row : at[task]) row.assign(plan.length + 1, impossible);
         cheapest[task].assign(plan.length + 1, impossible);
     }
     Window all{plan.length, 0};
     for (int task = 0; task < plan.size(); ++task) {
-        all.add(windowOf(SmallPlan::startOf(task)).first);
-        all.add(windowOf(SmallPlan::finishOf(task)).last);
+        all.add(windows[SmallPlan::startOf(task)].first);
+        all.add(windows[SmallPlan::finishOf(task)].last);
     }
     matters.time.assign(prices.time.size(), all);
     matters.orders.clear();
     for (const auto& [first, second, lag] : plan.orders)
-        matters.orders.push_back({std::clamp(windowOf(second).first, 0, plan.length),
-                                  std::clamp(windowOf(first).last + lag, 0, plan.length)});
+        matters.orders.push_back(
+            {std::clamp(windows[second].first, 0, plan.length), std::clamp(windows[first].last + lag, 0, plan.length)});
     const auto forget = [](std::vector<Value>& row, Window range) {
         const int last = std::max(range.first, range.last);
         std::fill(row.begin(), row.begin() + range.first, 0);
@@ -114,18 +120,6 @@ void TimePrices::begin() {
     for (std::size_t i = 0; i < prices.orders.size(); ++i) forget(prices.orders[i], matters.orders[i]);
     fill();
     fillLater();
-}
-
-TimePrices::Window TimePrices::windowOf(int time) const {
-    if (time >= 2 * plan.size()) return plan.windows[time];
-    const Window start = windows[time / 2];
-    if (time == SmallPlan::startOf(time / 2)) return start;
-    Window finish{plan.length, 0};
-    for (const SmallPlan::Way& way : plan.tasks[time / 2].ways) {
-        finish.add(std::min(start.first + way.duration, plan.length));
-        finish.add(std::min(start.last + way.duration, plan.length));
-    }
-    return finish;
 }
 
 void TimePrices::fill() {
@@ -149,7 +143,7 @@ void TimePrices::fill() {
 // At each moment, the second pays if it has come, and the first gets as much if it has been for long enough.
 void TimePrices::fillOrders() {
     for (int time = 0; time < plan.times(); ++time) {
-        const auto [first, last] = windowOf(time);
+        const auto [first, last] = windows[time];
         std::fill(ordersAt[time].begin() + first, ordersAt[time].begin() + std::min(last, plan.length) + 1, 0);
     }
     std::vector<Value> left(plan.length + 1);
@@ -160,7 +154,7 @@ void TimePrices::fillOrders() {
         left[end] = 0;
         for (int t = end; t-- > begin;) left[t] = left[t + 1] + prices.orders[i][t];
         for (int t = begin; t < end; ++t) ordersAt[second][t] += left[t];
-        const Window window = windowOf(first);
+        const Window window = windows[first];
         for (int t = window.first; t <= window.last; ++t) ordersAt[first][t] -= left[std::clamp(t + lag, begin, end)];
     }
 }
@@ -184,7 +178,8 @@ Value TimePrices::ofRefusals(int task, int way, int start) const {
 
 void TimePrices::fillTask(int task) {
     lowest[task] = impossible;
-    const auto [first, last] = windows[task];
+    const auto [first, last] = windows[SmallPlan::startOf(task)];
+    const auto [soonest, latest] = windows[SmallPlan::finishOf(task)];
     std::vector<Value>& least = cheapest[task];
     std::fill(least.begin() + first, least.begin() + last + 1, impossible);
     for (int way = 0; way < static_cast<int>(at[task].size()); ++way) {
@@ -192,7 +187,8 @@ void TimePrices::fillTask(int task) {
         std::vector<Value>& own = at[task][way];
         const std::vector<Value>&ofStart = ordersAt[SmallPlan::startOf(task)],
               &ofFinish = ordersAt[SmallPlan::finishOf(task)];
-        for (int t = first; t <= std::min(last, plan.length - 1); ++t) {
+        const int until = std::min({last, latest - duration, plan.length - 1});
+        for (int t = std::max(first, soonest - duration); t <= until; ++t) {
             if (costs[t] == SmallPlan::impossible) continue;
             Value cost = costs[t] * fractions + ofStart[t] + ofFinish[t + duration];
             if (!prices.rules.empty() || !prices.rations.empty()) cost += ofRefusals(task, way, t);
@@ -211,14 +207,14 @@ void TimePrices::fillTask(int task) {
 // For those who ask from when on a task costs how much.
 void TimePrices::fillLater() {
     for (int task = 0; task < plan.size(); ++task) {
+        const auto [first, last] = windows[SmallPlan::startOf(task)];
         for (auto& row : later[task]) row.assign(plan.length + 1, impossible);
         for (int way = 0; way < static_cast<int>(at[task].size()); ++way) {
             std::vector<Value>& least = later[task][plan.tasks[task].ways[way].crew];
-            for (int t = windows[task].first; t <= windows[task].last; ++t)
-                least[t] = std::min(least[t], at[task][way][t]);
+            for (int t = first; t <= last; ++t) least[t] = std::min(least[t], at[task][way][t]);
         }
         for (auto& row : later[task])
-            for (int t = windows[task].last; t-- > 0;) row[t] = std::min(row[t], row[t + 1]);
+            for (int t = last; t-- > 0;) row[t] = std::min(row[t], row[t + 1]);
     }
 }
 
@@ -226,7 +222,7 @@ void TimePrices::fillEnd(int end) {
     std::vector<Value>&later = ends[end].later, &earlier = ends[end].earlier;
     const std::vector<Value>&early = plan.ends[end].early, &late = plan.ends[end].late;
     const int time = plan.timeOf(end);
-    const auto [first, last] = plan.windows[time];
+    const auto [first, last] = windows[time];
     later.assign(plan.length + 1, impossible);
     endTimes[end] = first;
     for (int t = first; t <= last; ++t) {
@@ -247,7 +243,7 @@ void TimePrices::fillPhase(int end) {
     const std::vector<int>& tasks = plan.ends[end].tasks;
     const std::vector<Value>&early = plan.ends[end].early, &late = plan.ends[end].late;
     const int time = plan.timeOf(end);
-    const auto [first, last] = plan.windows[time];
+    const auto [first, last] = windows[time];
     std::vector<Value>& least = ends[end].withTasks;
     least.assign(plan.length + 1, impossible);
     std::vector<int> starts(tasks.size(), plan.length), best; // the cheapest ones from there on
@@ -307,6 +303,7 @@ long TimePrices::stepsOfFill() const {
 void TimePrices::improve(Value towards, long& work) {
     constexpr int mostRounds = 300;
     constexpr double memory = 0.3;
+    if (total == impossible) return;
     const Value goal = towards * fractions;
     prices.rules.resize(refusals.size());
     Direction direction{std::vector(prices.time.size(), std::vector<double>(plan.length)),
@@ -320,6 +317,7 @@ void TimePrices::improve(Value towards, long& work) {
         if (steps.areBest()) break;
         move(direction, steps.length(static_cast<double>(goal + fractions - total)));
         fill();
+        average();
         work -= stepsOfFill();
         steps.end(static_cast<double>(total - best), static_cast<double>(goal - best));
         if (total <= best) continue;
@@ -331,13 +329,28 @@ void TimePrices::improve(Value towards, long& work) {
 }
 
 void TimePrices::narrow(Value most) {
-    for (int task = 0; task < plan.size(); ++task) {
-        const Value highest = most * fractions - leastWithout(task);
-        auto& [first, last] = windows[task];
-        while (first < last && cheapest[task][first] > highest) ++first;
-        while (first < last && cheapest[task][last] > highest) --last;
-    }
+    windows = cheapWindows(most);
     begin();
+}
+
+std::vector<SmallPlan::Window> TimePrices::cheapWindows(Value most) const {
+    std::vector<Window> cheap = windows;
+    if (total == impossible) return cheap;
+    for (int task = 0; task < plan.size(); ++task) {
+        Window start{plan.length, -1}, finish = start;
+        const auto [first, last] = windows[SmallPlan::startOf(task)];
+        const Value highest = most * fractions - leastWithout(task);
+        for (int way = 0; way < static_cast<int>(at[task].size()); ++way)
+            for (int t = first; t <= last; ++t) {
+                if (at[task][way][t] > highest) continue;
+                start.add(t);
+                finish.add(t + plan.tasks[task].ways[way].duration);
+            }
+        cheap[SmallPlan::startOf(task)].narrow(start);
+        cheap[SmallPlan::finishOf(task)].narrow(finish);
+    }
+    plan.followOrders(cheap);
+    return cheap;
 }
 
 int TimePrices::timeOf(int time) const {
@@ -394,6 +407,64 @@ void TimePrices::move(const Direction& direction, double length) {
             add(prices.orders[i][t], direction.orders[i][t]);
     for (std::size_t i = 0; i < prices.rules.size(); ++i) add(prices.rules[i], direction.rules[i]);
     for (std::size_t i = 0; i < prices.rations.size(); ++i) add(prices.rations[i], direction.rations[i]);
+}
+
+// ---- parts
+
+void TimePrices::begin(Part part) {
+    windows = std::move(part.windows);
+    prices = std::move(part.prices);
+    prices.rules.resize(refusals.size());
+    begin();
+}
+
+void TimePrices::average() {
+    constexpr double share = 0.05;
+    for (int time = 0; time < plan.times(); ++time) averages[time] += share * (timeOf(time) - averages[time]);
+}
+
+// Where some cheap schedules have a task early and others late, prices can only tell what it costs in between. In both
+// halves they soon tell more. A few steps to better prices show in which ones they do so most.
+std::vector<TimePrices::Part> TimePrices::halves(Value towards, long& work) const {
+    constexpr int steps = 10;
+    const long each = steps * stepsOfFill();
+    const Value highest = (towards + 1) * fractions;
+    TimePrices trial = *this;
+    std::vector<Part> best;
+    double most = 0;
+    for (int time = 0; time < plan.times(); ++time) {
+        if (!tellsAll(time) || windows[time].first == windows[time].last) continue;
+        std::vector<Part> parts = halvesAt(time);
+        double gain = 1;
+        for (Part& part : parts) {
+            long left = each;
+            trial.begin(std::move(part));
+            trial.improve(towards, left);
+            part = trial.part();
+            work -= each - left;
+            gain *= static_cast<double>(std::max<Value>(std::min(part.least, highest) - total, 1));
+        }
+        if (gain <= most) continue;
+        most = gain;
+        best = std::move(parts);
+    }
+    return best;
+}
+
+// The first or last of some tasks can't be told to lie somewhere: then one of them would have to.
+bool TimePrices::tellsAll(int time) const {
+    if (time < 2 * plan.size()) return !plan.isFinish(time);
+    return plan.ends[time - 2 * plan.size()].extreme == Extreme::none;
+}
+
+std::vector<TimePrices::Part> TimePrices::halvesAt(int time) const {
+    const auto [first, last] = windows[time];
+    const int middle = std::clamp(static_cast<int>(std::floor(averages[time])), first, last - 1);
+    std::vector<Part> parts(2, part());
+    parts[0].windows[time].last = middle;
+    parts[1].windows[time].first = middle + 1;
+    for (Part& part : parts) plan.followOrders(part.windows);
+    return parts;
 }
 
 } // namespace interval

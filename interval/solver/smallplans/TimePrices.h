@@ -11,6 +11,8 @@
 // just then. Whatever the prices are, no schedule costs less than this sum (Lagrangian relaxation over moments). Better
 // prices raise it: dearer where the tasks come into each other's way, cheaper where nobody wants to work (subgradient
 // steps, as M. Held and R. M. Karp took them).
+//
+// They may be those of a part of all schedules: where each time lies between two moments.
 namespace interval {
 
 class TimePrices {
@@ -24,7 +26,23 @@ public:
     void improve(Value towards, long& work);
     // From now on, only schedules matter that cost no more.
     void narrow(Value most);
+    // When each time can be in these: no task starts where it costs too much whatever all others do.
+    std::vector<SmallPlan::Window> cheapWindows(Value most) const;
     Value least() const { return total; }
+
+    struct Prices {
+        std::vector<std::vector<Value>> time, orders; // by limit or order, and moment
+        std::vector<Value> rules, rations;            // of the refusals, and for all of each ration
+    };
+    struct Part {
+        std::vector<SmallPlan::Window> windows; // by time
+        Prices prices;
+        Value least; // which its schedules cost
+    };
+    Part part() const { return {windows, prices, total}; }
+    void begin(Part part);
+    // Halves this part where that raises the bound most. Empty: all times are known.
+    std::vector<Part> halves(Value towards, long& work) const;
 
     // Of these people, so many can work at a time, each by himself; or so many groups. Where some are left over then,
     // the single times don't tell it.
@@ -61,13 +79,10 @@ private:
     const SmallPlan& plan;
     const Refusals& refusals;
     using Window = SmallPlan::Window;
-    std::vector<Window> windows; // of starts, by task
+    std::vector<Window> windows; // by time
     std::vector<Limit> itsLimits;
     std::vector<std::vector<std::vector<Need>>> uses; // of limits, by task and crew
-    struct Prices {
-        std::vector<std::vector<Value>> time, orders; // by limit or order, and moment
-        std::vector<Value> rules, rations;            // of the refusals, and for all of each ration
-    } prices;
+    Prices prices;
     struct {
         std::vector<Window> time, orders;
     } matters; // from when on, and up to when, these prices can tell anything
@@ -86,8 +101,8 @@ private:
     };
     std::vector<Choice> chosen; // the cheapest for each task
     std::vector<int> endTimes;
+    std::vector<double> averages; // of each time in the last choices
 
-    Window windowOf(int time) const;
     Value ofRefusals(int task, int way, int start) const; // and of rations
     void begin();
     void fill();
@@ -105,6 +120,9 @@ private:
     void turn(Direction& direction, PriceSteps& steps) const;
     void move(const Direction& direction, double length);
     int timeOf(int time) const;
+    void average();
+    std::vector<Part> halvesAt(int time) const;
+    bool tellsAll(int time) const;
 };
 
 } // namespace interval
