@@ -1,5 +1,6 @@
 #include "scheduler/engine/QXEVariable.h"
 #include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/Values.h"
 
 #include <algorithm>
 #include <cctype>
@@ -147,7 +148,8 @@ void QXERealVariable::GetValue(int& low, int& high) {
 
 void QXERealVariable::Write(uir_value* place) const {
     const double bound = GetScheduler()->GetRealBound();
-    uir_addr_set_real(place, {std::max(value_.low, -bound), std::min(value_.high, bound)});
+    const auto [low, high] = Meant(value_);
+    uir_addr_set_real(place, {std::max(low, -bound), std::min(high, bound)});
 }
 
 // ---- sets

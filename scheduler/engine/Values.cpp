@@ -2,8 +2,24 @@
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
+#include <cstdlib>
 #include <limits>
+
+boxarith::real_ival Meant(boxarith::real_ival value) {
+    constexpr int many = 12;
+    constexpr double rounding = 4 * std::numeric_limits<double>::epsilon(); // of sums on the way
+    if (value.low != value.high || !std::isfinite(value.low)) return value;
+    char text[32]{};
+    std::to_chars(text, std::end(text) - 1, value.low, std::chars_format::scientific);
+    char* const exponent = std::find(text, std::end(text) - 1, 'e');
+    const auto digits = std::count_if(text, exponent, [](char c) { return c >= '0' && c <= '9'; });
+    if (digits < many) return value;
+    const double half = std::pow(10.0, std::atoi(exponent + 1) - double(digits) + 1) / 2;
+    const double doubt = half + rounding * std::fabs(value.low);
+    return {value.low - doubt, value.high + doubt};
+}
 
 // The number with the fewest decimals.
 static double shortestIn(boxarith::real_ival range) {
@@ -76,7 +92,7 @@ void Values::Copy(unsigned variable, const Snapshot& from) const {
     case kind_integer:
         return uir_addr_set_int(place, uir_addr_get_int(value).low, uir_addr_get_int(value).high);
     case kind_real:
-        return uir_addr_set_real(place, uir_addr_get_real(value));
+        return uir_addr_set_real(place, Meant(uir_addr_get_real(value)));
     default:
         return;
     }

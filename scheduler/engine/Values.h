@@ -7,6 +7,10 @@
 // Values of all variables of a model at some moment. Copies are the same ones.
 using Snapshot = std::shared_ptr<Table>; // null: none
 
+// All that a real value may stand for: 0.366666666666667 means 11 / 30, too, as a number with so many digits was
+// rounded at the last one.
+boxarith::real_ival Meant(boxarith::real_ival value);
+
 // The current values of a model, which the solver's methods read and write, and snapshots of them.
 class Values {
 public:

@@ -80,6 +80,13 @@ public:
     // Several statements may have asked for the order of the same two tasks: from now on they get the same answer.
     bool tieOrders();
 
+    // An equation gives the value of this real variable, once others are known.
+    void letFollow(Variable real) { followsOthers[real] = true; }
+    bool isFollowing(Variable real) const { return followsOthers[real]; }
+    // The search looks for the lowest value of this real variable.
+    void minimise(Variable real);
+    Variable minimised() const { return realObjective; } // -1: none
+
     // Asked by `stopped`, now and then.
     void onStopRequest(std::function<bool()> requested) { stopRequested = std::move(requested); }
 
@@ -138,6 +145,13 @@ public:
     bool resting() const { return head == position() && !anythingQueued(); }
     // Values that satisfy all sums and orders together, now and then; for the search to try.
     std::vector<std::pair<Variable, Value>> takeSolutionOfSums();
+    // What a statement would decide next, the first step last.
+    void propose(Literals way) {
+        proposed = std::move(way);
+        ++proposals;
+    }
+    const Literals& lastProposal() const { return proposed; }
+    int proposalCount() const { return proposals; }
     // At a solution: what all sums and orders leave to be gained while the same conditions hold, to be tried.
     std::vector<std::pair<Variable, Value>> improvedBySums(Variable objective);
     const Literals& conflict() const { return contradiction; }
@@ -229,7 +243,7 @@ private:
     std::vector<int> placesInCircle; // of what leaveCircle looks at, while it runs; -1: nothing else is there
     // By variable.
     std::vector<Kind> kinds;
-    std::vector<char> inSomeRule;
+    std::vector<char> inSomeRule, followsOthers;
     std::vector<Side> lastSides;   // that moved when the search last went back over it, -1: none
     std::vector<int> orderNumbers; // -1: none
     std::vector<Order> orders;
@@ -260,6 +274,9 @@ private:
     int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early, or has yet to begin
 
     std::unique_ptr<AllSums> allSums;
+    Variable realObjective = -1;
+    Literals proposed;
+    int proposals = 0;
 
     std::function<bool()> stopRequested;
     std::chrono::steady_clock::time_point lastAsked;

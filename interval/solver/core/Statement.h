@@ -61,6 +61,9 @@ public:
     // A tree search is about to start: order booleans and the like are made here, at the root, not when posting.
     virtual bool prepareTree(Core& /*core*/) { return true; }
 
+    // The search looks for the lowest value of this real variable. True: then this statement has something to say.
+    virtual bool minimise(Core& /*core*/, Variable /*real*/) { return false; }
+
     // Called when no conflict says where to branch. If the point "every variable at its lowest" satisfies this
     // statement: noLiteral. Else a literal, neither true nor false now, whose decision resolves one violation there.
     // `best` is the best solution so far by variable, or null.

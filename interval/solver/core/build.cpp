@@ -41,6 +41,7 @@ Variable Core::newVariable(Value low, Value high, Kind kind) {
     const Variable x = variableCount();
     kinds.push_back(kind);
     inSomeRule.push_back(false);
+    followsOthers.push_back(false);
     lastSides.push_back(-1);
     orderNumbers.push_back(-1);
     for (Value bound : {low, -high}) {
@@ -293,6 +294,12 @@ void Core::watch(Statement& statement, Side side, int tag) {
     if (tag < 0) return;
     if (tag >= static_cast<int>(statement.isTouched.size())) statement.isTouched.resize(tag + 1);
     statement.touch(tag);
+}
+
+void Core::minimise(Variable real) {
+    if (std::exchange(realObjective, real) == real || real < 0) return;
+    for (const auto& statement : posted)
+        if (statement->minimise(*this, real)) queueStatement(*statement);
 }
 
 void Core::mirror(Literal boolean, std::uint64_t& word, std::uint64_t bit) {

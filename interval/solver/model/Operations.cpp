@@ -240,6 +240,12 @@ static RealTerms multiplied(RealTerms x, const RealTerms& number) {
     return x;
 }
 
+// (2.5 * x) * y is 2.5 times x * y: a sum with that may be linear.
+static Reals takeFactor(RealTerms& x) {
+    if (x.parts.size() != 1 || x.constant != Reals{0, 0}) return {1, 1};
+    return std::exchange(x.parts[0].factor, Reals{1, 1});
+}
+
 // By a number that isn't 0.
 RealTerms Operations::quotientOf(RealTerms x, Reals divisor, const Operand* wanted) {
     x = rules.decimals().inWhole(x);
@@ -271,8 +277,13 @@ Operand Operations::applyReal(Operation operation, RealTerms x, RealTerms y, con
     if (isProduct || operation == Operation::power || operation == Operation::modulo)
         if (std::optional<RealTerms> whole = wholeResult(operation, x, y, defined)) return std::move(*whole);
 
+    if (isProduct)
+        if (const Reals factor = times(takeFactor(x), takeFactor(y)); !isOne(factor))
+            return multiplied(rules.real(applyReal(operation, std::move(x), std::move(y), nullptr, defined)),
+                              {{}, factor});
+
     Place a = rules.placeOf(std::move(x)), b = rules.placeOf(std::move(y));
-    if (isProduct && b.whole && isBit(b.term)) std::swap(a, b);
+    if (isProduct && b.whole && !a.whole) std::swap(a, b);
     if (isProduct && a == b) return relate(Operation::power, a, {core.constant(2), true}, wanted, defined);
     return relate(operation, a, b, wanted, defined);
 }
@@ -297,6 +308,22 @@ void Operations::settleDomain(Operation operation, Place a, Place b, Literal has
         core.addClause({~has, compare(codeNotEqual, b, 0)});
 }
 
+// x * y is y once more for each step of x. Said so where x has few values, it takes part in sums.
+void Operations::addUp(Term x, const Operand& product, Place y) {
+    constexpr Value few = 8;
+    constexpr int mostSteps = 50; // of all products: sums of more aren't taken together
+    const Value low = core.low(x), high = core.high(x);
+    if (high - low > few || (steps += static_cast<int>(high - low)) > mostSteps) return;
+    const Reals box = realBox(y, [&](Side side) { return core.bound(side); });
+    RealTerms sum = multiplied(termsOf(y), {{}, {static_cast<double>(low), static_cast<double>(low)}});
+    for (Value value = low; value < high; ++value) {
+        const RealTerms step = termsOf(resultPlace(box.hull({0, 0}), nullptr));
+        takeIf({x.side, x.offset - value}, step, termsOf(y));
+        add(sum, step);
+    }
+    rules.requireComparison(codeEqual, product, std::move(sum), noLiteral);
+}
+
 // With a statement of its own.
 Operand Operations::relate(Operation operation, Place a, Place b, const Operand* wanted, Literals* defined) {
     const bool toWhole = operation == Operation::floor || operation == Operation::ceil;
@@ -317,10 +344,7 @@ Operand Operations::relate(Operation operation, Place a, Place b, const Operand*
         rules.formulas.settleFloor(termsOf({-a.term, a.whole}), -result.term);
     else
         rules.formulas.define(result, operation, {termsOf(a), termsOf(b)});
-    if (operation == Operation::times && a.whole && isBit(a.term)) {
-        takeIf(a.term, answer, termsOf(b));
-        return answer;
-    }
+    if (operation == Operation::times && !b.whole && a.whole) addUp(a.term, answer, b);
     const Literal has = total ? always : holds(core.newBoolean());
     Relation::post(core, operation, a, b, result, has);
     settleDomain(operation, a, b, has);

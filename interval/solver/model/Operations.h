@@ -27,6 +27,7 @@ private:
     Operand applyWhole(boxarith::Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined);
     Term divide(Term x, Value divisor, Term remainder);
     void takeIf(Term bit, const Operand& result, const Operand& value);
+    void addUp(Term x, const Operand& product, Place y);
     std::optional<WholeSum> floorOf(const RealTerms& x);
     std::optional<WholeSum> ceilOf(RealTerms x);
     RealTerms quotientOf(RealTerms x, boxarith::Reals divisor, const Operand* wanted);
@@ -50,6 +51,7 @@ private:
     Rules& rules;
     KeyTable<Result> results;
     KeyTable<Term> extremes, reals;
+    int steps = 0; // of products that are added up
 };
 
 } // namespace interval

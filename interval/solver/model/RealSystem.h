@@ -1,12 +1,16 @@
 #pragma once
 #include "interval/solver/core/Simplex.h"
 #include "interval/solver/model/Operand.h"
+#include <set>
 
 // Sums of reals taken together: x >= y + 0.1 and y >= x + 0.1 can't both hold.
 //
 // One after the other they push their bounds on for ever, and splitting finds a new piece each time. Added up they are
 // impossible at once, whatever x and y are. In whole numbers, so that nothing is rounded: decimals stand for what they
 // say, and x < y < x is refuted though the accuracy sees no difference. Asked whenever another condition holds.
+//
+// It also leads to solutions: bounds and halves come near the best mixture of ten things only slice by slice, while a
+// point that keeps to all sums is a by-product here.
 namespace interval {
 
 class RealSystem final : public Statement {
@@ -20,16 +24,24 @@ public:
     static void post(Core& core, std::vector<Row> rows);
 
     bool propagate(Core& core) override;
+    bool minimise(Core& core, Variable real) override;
 
 private:
-    explicit RealSystem(std::vector<Row> rows);
+    RealSystem(const Core& core, std::vector<Row> rows);
 
     std::vector<Row> rows;
     std::vector<Variable> variables;
+    Value unit = 1;                    // so many are 1
     std::vector<Simplex::Span> limits; // of the variables, then of the sums
+    bool leads = false;                // the search, to values of reals that follow from nothing else
+    std::set<Variable> objectives;     // that it watches
     std::optional<Simplex> simplex;    // none: the numbers grew too large
 
+    static void postAll(Core& core, const std::vector<Row>& rows);
+    void chooseUnit(const Core& core);
+    Value lowInUnits(const Core& core, Side side) const;
     void readLimits(const Core& core);
+    void proposePoint(Core& core);
     bool isProof() const;
     Literals reason(const Core& core) const;
 };

@@ -149,7 +149,12 @@ Literal Branching::openChoice() const {
 
 // Where the search would creep to a point that satisfies all sums, the core may know one: then it goes there.
 Literal Branching::towardsSums() {
-    if (const auto point = core.takeSolutionOfSums(); !point.empty()) {
+    if (proposalsSeen != core.proposalCount()) {
+        if (way.empty()) { // what follows from each step changes the proposal a little
+            way = core.lastProposal();
+            proposalsSeen = core.proposalCount();
+        }
+    } else if (const auto point = core.takeSolutionOfSums(); !point.empty()) {
         way.clear();
         for (const auto& [x, value] : point) way.insert(way.end(), {atMost(x, value), atLeast(x, value)});
     }
@@ -178,7 +183,7 @@ Literal Branching::nextOpen() {
     if (firstOpen.size() <= level) firstOpen.resize(level + 1, firstOpen.empty() ? 0 : firstOpen.back());
     int& start = firstOpen[level];
     while (start < static_cast<int>(order.size()) && !open(order[start])) ++start;
-    Variable narrowest = -1, widest = -1;
+    Variable narrowest = -1, widest = -1, widestFollowing = -1;
     const auto width = [this](Variable x) { return cellHigh(core.high(x)) - cellLow(core.low(x)); };
     int seen = 0;
     for (std::size_t i = start; i < order.size() && seen < fewest; ++i) {
@@ -186,13 +191,14 @@ Literal Branching::nextOpen() {
         if (!open(x)) continue;
         if (core.kind(x) == Kind::real) {
             if (isResult(x)) continue;
-            if (widest < 0 || width(x) > width(widest)) widest = x;
+            Variable& found = core.isFollowing(x) ? widestFollowing : widest;
+            if (found < 0 || width(x) > width(found)) found = x;
             continue;
         }
         ++seen;
         if (narrowest < 0 || core.high(x) - core.low(x) < core.high(narrowest) - core.low(narrowest)) narrowest = x;
     }
-    if (narrowest < 0) narrowest = widest;
+    if (narrowest < 0) narrowest = widest >= 0 ? widest : widestFollowing;
     return narrowest < 0 ? noLiteral : split(narrowest);
 }
 

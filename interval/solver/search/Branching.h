@@ -29,7 +29,10 @@ public:
     void beginTree();                                    // once they are all there
     // In place of the best solution, all descents keep to these values from now on; null: to that again.
     void keepTo(const std::vector<Value>* values) { guide = values; }
-    void beginDescent() { delays.clear(); }
+    void beginDescent() {
+        delays.clear();
+        proposalsSeen = 0;
+    }
     void returnTo(int level); // where the core stands again
     void compact() { activity.compact(); }
 
@@ -56,7 +59,8 @@ private:
     std::vector<Variable> order;
     std::vector<Variable> choices; // none: there are too many variables
     int lowestFailures = 0, lowestPause = 0;
-    Literals way; // to a point that satisfies all sums, the next step last
+    Literals way;          // to a point that satisfies all sums, the next step last
+    int proposalsSeen = 0; // by statements, in this descent
 
     const std::vector<Value>& best() const { return guide ? *guide : bestSolution; }
     int branchable() const { return modelSize > 0 ? modelSize : core.variableCount(); }

@@ -36,6 +36,7 @@ Search::Answer Search::next(long work) {
     if (finished) return Answer::none;
     if (!another && !core.enter(this)) descending = false;
     if (!another && !descending) returnTo(0);
+    core.minimise(objective >= 0 && core.kind(objective) == Kind::real ? objective : -1);
     workBefore = workDone();
     workEnd = work < unlimited - workBefore ? workBefore + work : unlimited;
     const Answer answer = another ? findAnother() : listing ? list() : optimise();

@@ -137,6 +137,45 @@ TEST(PlandefModels, TheBestPriceIsFoundAlsoForProducts) {
     EXPECT_EQ(p.solutions({&x, &y, &z}), (Values{{2, 2, 2}}));
 }
 
+// Reals that only the goal decides: by halves, the search would come near the best mixture slice by slice.
+TEST(PlandefModels, TheBestMixtureIsFoundAtOnce) {
+    std::string limits, sum, value;
+    for (int i = 0; i < 10; ++i) { // 0.5 of the seventh best is left
+        const std::string part = "a" + std::to_string(i);
+        limits += "real " + part + "; " + part + " >= 0; " + part + " <= 1.5;";
+        sum += (i ? " + " : "") + part;
+        value += " + " + std::to_string(i + 1) + ".25 * " + part;
+    }
+    const std::pair<std::string, double> cases[] = {
+        {limits + sum + " <= 9.5; worth = 0.0" + value + ";",
+         1.5 * (10.25 + 9.25 + 8.25 + 7.25 + 6.25 + 5.25) + 0.5 * 4.25},
+        {"real a; real b; real c; a >= 0; b >= 0; c >= 0; a + 2 * b + c <= 50.5; 3 * a + b <= 40; b + 5 * c <= 30;"
+         "worth = 2 * a + 3 * b + 4 * c;",
+         83.25},
+        {"real a; real b; int x; int y; a >= 1; a <= 9; b >= 1.5; b <= 6; x in {0, 1}; y in {0, 1};"
+         "0.5 + 1.3 * y * a + 2.3 * b = 1.9 * a; worth = 0.8 - 1.6 * a + 1.7 * b + 2.1 * x * b + 2.8 * y * b;",
+         0.8 - 1.6 * 14.3 / 1.9 + 3.8 * 6},
+        {"real a; int x; a >= 0.5; a <= 3.5; x in {1..5}; x * a <= 7; a + x <= 5.5; worth = 3 * x * a - 2 * x + a;",
+         21 - 4 + 3.5},
+    };
+    for (const auto& [text, best] : cases) {
+        SCOPED_TRACE(text);
+        NamedProject p(1);
+        IQXERealVariable& worth = IQXERealVariable::create("worth", &p.s);
+        p.names["worth"] = &worth;
+        IQXEMaximize::create(&worth, &p.s);
+        p.s.PreGenerate();
+        ASSERT_EQ(p.read(text).code, 0);
+        ASSERT_TRUE(p.calculate());
+        ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
+        p.s.GetCurrentSolution();
+        double low = 0, high = 0;
+        worth.GetValue(low, high);
+        EXPECT_NEAR(low, best, 1e-3);
+        EXPECT_NEAR(high, best, 1e-3);
+    }
+}
+
 // Beyond 2^53 doubles have gaps; beyond 2^62 whole numbers with a common divisor would end.
 TEST(PlandefModels, LargeNumbersLoseNoSolutions) {
     NamedProject p;
@@ -174,6 +213,21 @@ TEST(PlandefModels, NarrowedSolutionsKeepToAllRealGoals) {
         int low = 0, high = 0;
         job->GetStartValue(low, high);
         EXPECT_EQ(std::pair(low, high), std::pair(start, start));
+    }
+}
+
+// As a person reads it off and types it, for schedules that have 41 / 30 and the like.
+TEST(PlandefModels, ManyDigitsWereRoundedAtTheLast) {
+    for (const double typed : {1.36666666666667, 1.3666666666667, 41 / 30.0, 1.3666, 1.3667}) {
+        NamedProject p(8);
+        p.job("A", 3);
+        p.job("B", 3);
+        IQXERealVariable& share = IQXERealVariable::create("share", &p.s);
+        share.SetValue(typed);
+        p.names["share"] = &share;
+        p.s.PreGenerate();
+        ASSERT_EQ(p.read("real total; share = total / 6.0; total = 2.7 * A.Finish + 0.1 * B.Start;").code, 0);
+        EXPECT_EQ(p.calculate() && p.s.SkipToNextSolution() == ssFound, std::abs(typed - 41 / 30.0) < 1e-12) << typed;
     }
 }
 
