@@ -109,16 +109,19 @@ void QXUITree::refreshSoon() {
 void QXUITree::refreshNow() {
     if (!std::exchange(isStale_, false) || !root_) return;
     keepTop();
-    const QPersistentModelIndex top = std::exchange(top_, {});
+    QPersistentModelIndex top = std::exchange(top_, {});
+    int below = 0; // lines from the last item above that stays
+    for (; top.isValid() && static_cast<Item*>(itemFromIndex(top))->isEmpty(); top = indexAbove(top)) ++below;
     setUpdatesEnabled(false);
     constexpr int many = 50;
     const bool isMuchGone = std::exchange(emptied_, 0) > many;
-    const int line = verticalScrollBar()->value();
     if (isMuchGone) closeBranches();
     refreshProjects();
     if (isMuchGone) openBranches();
-    if (top.isValid() && visualRect(top).top() != 0) scrollTo(top, PositionAtTop);
-    if (!top.isValid()) verticalScrollBar()->setValue(line);
+    if (top.isValid() && (below > 0 || visualRect(top).top() != 0)) {
+        scrollTo(top, PositionAtTop);
+        verticalScrollBar()->setValue(verticalScrollBar()->value() + below);
+    }
     setUpdatesEnabled(true);
 }
 

@@ -55,6 +55,7 @@ private:
 
         Item* above() const { return static_cast<Item*>(parent()); }
         Item* at(int index) const { return static_cast<Item*>(child(index)); }
+        bool isEmpty() const { return above() && node.kind == ikWorkspace; } // what it stood for is gone
     };
     // The selected item with its surroundings, as commands need it.
     struct Selection {
