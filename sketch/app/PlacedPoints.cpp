@@ -9,9 +9,11 @@
 #include <algorithm>
 
 void PlacedPoints::Add(const std::vector<Move>& moves, bool wasSolved) {
+    const auto hasOrigin = [](const Placed& each) { return each.origin.has_value(); };
+    const bool held = wasSolved || (!places_.empty() && std::ranges::all_of(places_, hasOrigin));
     for (const auto& [point, from, to] : moves) {
         const auto earlier = std::ranges::find(places_, point, [](const Placed& each) { return each.put.first; });
-        std::optional<gp_Pnt2d> origin = wasSolved ? std::optional(from) : std::nullopt;
+        std::optional<gp_Pnt2d> origin = held ? std::optional(from) : std::nullopt;
         if (earlier != places_.end()) {
             origin = earlier->origin;
             places_.erase(earlier);
@@ -94,13 +96,20 @@ void PlacedPoints::MoveEnd(const TDF_Label& end, const gp_Pnt2d& place, SketchSo
 }
 
 // An arc that went back to where it was would lose its new radius.
-const PlacedPoints::Placed* PlacedPoints::FindDragged() const {
-    if (places_.size() != 1 || !places_.front().origin) return nullptr;
-    const TDF_Label& point = places_.front().put.first;
-    if (GetLabelShape(point).ShapeType() != TopAbs_VERTEX || !CanFollow(point, point)) return nullptr;
-    const bool isStraight = document_.IsObjectLabel(point) ||
-                            GetEdgeCurveType(GetLabelShape(point.Father()), document_.GetSketchFace()) == GeomAbs_Line;
-    return isStraight ? &places_.front() : nullptr;
+bool PlacedPoints::CanGoBack(const Placed& placed) const {
+    const TDF_Label& point = placed.put.first;
+    if (!placed.origin || GetLabelShape(point).ShapeType() != TopAbs_VERTEX || !CanFollow(point, point)) return false;
+    return document_.IsObjectLabel(point) ||
+           GetEdgeCurveType(GetLabelShape(point.Father()), document_.GetSketchFace()) == GeomAbs_Line;
+}
+
+bool PlacedPoints::WereMovedTogether() const {
+    constexpr std::size_t mostDragged = 40; // a drag of very many takes a while
+    if (places_.empty() || places_.size() > mostDragged) return false;
+    const auto wayOf = [](const Placed& placed) { return placed.put.second.XY() - placed.origin->XY(); };
+    return std::ranges::all_of(places_, [&](const Placed& placed) {
+        return CanGoBack(placed) && (wayOf(placed) - wayOf(places_.front())).Modulus() <= samePlace;
+    });
 }
 
 void PlacedPoints::TakeAlong(const SketchSolver::Place& put, SketchSolver& solver, ScriptRecorder* script) const {
@@ -120,20 +129,29 @@ void PlacedPoints::TakeAlong(const SketchSolver::Place& put, SketchSolver& solve
 
 void PlacedPoints::Prepare(SketchSolver& solver, ScriptRecorder* script) {
     ForgetLeft();
-    if (const Placed* dragged = FindDragged()) return MoveEnd(dragged->put.first, *dragged->origin, solver, script);
-    for (const Placed& placed : places_) TakeAlong(placed.put, solver, script);
+    areDragged_ = WereMovedTogether();
+    if (areDragged_)
+        for (const Placed& placed : places_) MoveEnd(placed.put.first, *placed.origin, solver, script);
+    else
+        for (const Placed& placed : places_) TakeAlong(placed.put, solver, script);
 }
 
 // After it -----------------------------------------------------------------------------------------------------------
 
-PlacedPoints::Places PlacedPoints::Bring(SketchSolver& solver) const {
+std::vector<SketchSolver::Step> PlacedPoints::Bring(SketchSolver& solver) const {
+    if (areDragged_) {
+        SketchSolver::Places together;
+        for (const Placed& placed : places_) together.push_back(placed.put);
+        return solver.Bring(together, {}).steps;
+    }
     constexpr int mostOutOfReach = 20; // in a large sketch each takes a while
     int outOfReach = 0;
-    Places steps, there;
+    std::vector<SketchSolver::Step> steps;
+    SketchSolver::Places there;
     for (const Placed& placed : places_) {
-        const SketchSolver::Brought result = solver.Bring(placed.put, there);
+        const SketchSolver::Brought result = solver.Bring({placed.put}, there);
         steps.insert(steps.end(), result.steps.begin(), result.steps.end());
-        if (result.isThere)
+        if (result.areThere)
             there.push_back(placed.put);
         else if (++outOfReach == mostOutOfReach)
             break;

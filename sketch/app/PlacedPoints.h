@@ -2,7 +2,7 @@
 // Points and centres that the user has put somewhere since the last solve: they shall be there after the next one, or
 // as near as their constraints let them, and what is tied to them follows.
 //
-// A point that was moved alone in a solved sketch is dragged from where it was: so nothing jumps, wherever it was put.
+// What was moved as a whole in a solved sketch is dragged from where it was: so nothing jumps, wherever it was put.
 // Otherwise, points that have to meet a placed one are taken along before the solve: a gap would draw the rest of the
 // sketch along. Constraints may move placed points all the same, so the solver drags them back afterwards.
 
@@ -16,8 +16,6 @@ class ScriptRecorder;
 
 class PlacedPoints {
 public:
-    using Places = SketchSolver::Places;
-
     explicit PlacedPoints(const CDPKTestDoc& document) : document_(document) {}
 
     struct Move {
@@ -30,7 +28,7 @@ public:
     // Before the solve. What moves in the solver is written into the script, if there is one.
     void Prepare(SketchSolver& solver, ScriptRecorder* script);
     // Looks at the solver only, so any thread may do it. Answers how points had to be moved, step by step.
-    Places Bring(SketchSolver& solver) const;
+    std::vector<SketchSolver::Step> Bring(SketchSolver& solver) const;
     void OnSolved() { places_.clear(); }
 
     // Undo and Redo lead to states of the sketch where others wait.
@@ -44,7 +42,8 @@ private:
         std::optional<gp_Pnt2d> origin; // where the constraints held
     };
     void ForgetLeft();
-    const Placed* FindDragged() const;
+    bool CanGoBack(const Placed& placed) const;
+    bool WereMovedTogether() const;
     void TakeAlong(const SketchSolver::Place& put, SketchSolver& solver, ScriptRecorder* script) const;
     TDF_Label FindSet(const TDF_Label& point) const;
     bool CanFollow(const TDF_Label& follower, const TDF_Label& point) const;
@@ -53,5 +52,6 @@ private:
 
     const CDPKTestDoc& document_;
     std::vector<Placed> places_;
+    bool areDragged_ = false;                           // in the solve that was prepared last
     std::map<int, std::vector<Placed>> placesOfStates_; // without those that have none
 };

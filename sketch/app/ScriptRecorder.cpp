@@ -248,13 +248,13 @@ void ScriptRecorder::RemoveLabel(const TDF_Label& label) {
     numbers_.erase(label);
 }
 
-void ScriptRecorder::ApplyChanges(const PlacedPoints::Places& brought) {
+void ScriptRecorder::ApplyChanges(const std::vector<SketchSolver::Step>& drag) {
     out_ << "  DPKApplyChanges(ctx);\n";
     wasSolved_ = true;
-    for (const auto& [object, place] : brought) {
-        const std::string element = Element(NumberOf(object));
-        out_ << "  DPKMoveObjects(ctx, 1, &" << element << ", " << place.X() << " - DPKGetObjectParam(ctx, " << element
-             << ", 0), " << place.Y() << " - DPKGetObjectParam(ctx, " << element << ", 1));\n";
+    for (const auto& [objects, way] : drag) {
+        out_ << "  { const DPKHandle moved[] = {";
+        for (const TDF_Label& object : objects) out_ << Element(NumberOf(object)) << ", ";
+        out_ << "}; DPKMoveObjects(ctx, " << objects.size() << ", moved, " << way.X() << ", " << way.Y() << "); }\n";
     }
 }
 

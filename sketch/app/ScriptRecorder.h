@@ -32,8 +32,8 @@ public:
     void ModifyValue(const TDF_Label& constraint);
     // Before the label's attributes are forgotten.
     void RemoveLabel(const TDF_Label& label);
-    // Points and centres that the solver was to bring to a place afterwards are brought there by the script, too.
-    void ApplyChanges(const PlacedPoints::Places& brought);
+    // What the solver was to drag afterwards is dragged by the script, too.
+    void ApplyChanges(const std::vector<SketchSolver::Step>& drag);
     void SaveToFile(const std::string& path);
 
 private:

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 static int32_t IsStopped(void* stop) { return static_cast<std::atomic<bool>*>(stop)->load(); }
 
@@ -176,35 +177,49 @@ double SketchSolver::FindLongestWay(const Shapes& old) const {
     return longest;
 }
 
-SketchSolver::Brought SketchSolver::Bring(const Place& wanted, const Places& kept) {
+SketchSolver::Brought SketchSolver::Bring(const Places& wanted, const Places& kept) {
     constexpr double noticeable = 0.01; // of the distance: for less, nothing else need move
-    constexpr double mostAlong = 4;     // times its way: others that go farther would seem to jump
+    constexpr double mostAlong = 4;     // times their way: others that go farther would seem to jump
     const auto placeOf = [this](const TDF_Label& label) { return *FindCentre(*FindShape(label), face_); };
     const auto isThere = [&](const Place& each) {
         return !FindShape(each.first) || placeOf(each.first).Distance(each.second) <= samePlace;
     };
-    if (isThere(wanted)) return {true, {}};
+    if (std::ranges::all_of(wanted, isThere)) return {true, {}};
 
-    const auto& [label, place] = wanted;
+    const auto& [first, place] = wanted.front();
+    std::vector<TDF_Label> objects;
+    std::vector<DPKHandle> handles;
+    for (const TDF_Label& label : std::views::keys(wanted)) {
+        objects.push_back(label);
+        handles.push_back(HandleOf(label));
+    }
     const Shapes oldShapes = CollectShapes();
-    const TopoDS_Shape old = *FindShape(label);
-    const gp_Pnt2d before = placeOf(label);
-    const auto moveTo = [&](const gp_Pnt2d& to) { adapter_->MovePointTo(HandleOf(label), to.X(), to.Y()); };
-    // Where a single step doesn't lead there, several may: so the others follow closely.
-    for (const int count : {1, 4}) {
-        Places steps;
+    const TopoDS_Shape old = *FindShape(first);
+    const gp_Pnt2d before = placeOf(first);
+    const double distance = before.Distance(place);
+    gp_Pnt2d hand = before;
+    const auto moveTo = [&](const gp_Pnt2d& to) {
+        // Several go by as much as the hand does, a single one from where it is.
+        const gp_XY way = to.XY() - (wanted.size() > 1 ? hand : placeOf(first)).XY();
+        hand = to;
+        adapter_->MoveObjects(static_cast<int>(handles.size()), handles.data(), way.X(), way.Y());
+        return Step{objects, way};
+    };
+    const auto areNearer = [&] {
+        const double way = before.Distance(placeOf(first));
+        return placeOf(first).Distance(place) < distance && way > noticeable * distance &&
+               FindLongestWay(oldShapes) <= mostAlong * way && std::ranges::all_of(kept, isThere);
+    };
+    // Where a single step doesn't lead there, several may: the others follow more closely then.
+    constexpr int mostSteps = 4;
+    for (const int count : {1, mostSteps}) {
+        std::vector<Step> steps;
         adapter_->MoveObjects(0, nullptr, 0, 0); // lets go of what was dragged before
-        for (int i = 1; i <= count; ++i) {
-            steps.emplace_back(label, before.XY() + (place.XY() - before.XY()) * i / count);
-            moveTo(steps.back().second);
+        for (int i = 1; i <= count; ++i) steps.push_back(moveTo(before.XY() + (place.XY() - before.XY()) * i / count));
+        if (IsAsLarge(old, *FindShape(first), face_)) {
+            if (std::ranges::all_of(wanted, isThere)) return {true, steps};
+            if (count == mostSteps && areNearer()) return {false, steps};
         }
-        const bool isAsLarge = IsAsLarge(old, *FindShape(label), face_);
-        if (isAsLarge && isThere(wanted)) return {true, steps};
-        const gp_Pnt2d reached = placeOf(label);
-        const double distance = before.Distance(place), way = before.Distance(reached);
-        if (count > 1 && isAsLarge && reached.Distance(place) < distance && way > noticeable * distance &&
-            FindLongestWay(oldShapes) <= mostAlong * way && std::ranges::all_of(kept, isThere))
-            return {false, steps};
         moveTo(before);
     }
     return {false, {}};

@@ -37,16 +37,20 @@ public:
     bool UpdateObject(const TDF_Label& object, const TopoDS_Shape& shape, bool withParts);
     // The object has another shape, value or other parts, and is to be solved with the next edit.
     void TakeAnew(const TDF_Label& object, bool hasOtherParts);
-    // What is tied to the point, circle or ellipse follows, as in a drag. If it can't get there, it goes as near as it
-    // can while those that are kept stay in their places. If that changes its size, leads no nearer or lets others
-    // jump, all goes back.
+    // Drags points, circles or ellipses to their places, and what is tied to them follows. If they can't get there,
+    // they go as near as they can while those that are kept stay in their places. If that changes their size, leads no
+    // nearer or lets others jump, all goes back.
     using Place = std::pair<TDF_Label, gp_Pnt2d>;
     using Places = std::vector<Place>;
-    struct Brought {
-        bool isThere;
-        Places steps; // none where it stayed
+    struct Step {
+        std::vector<TDF_Label> objects;
+        gp_XY way;
     };
-    Brought Bring(const Place& wanted, const Places& kept);
+    struct Brought {
+        bool areThere;
+        std::vector<Step> steps; // none where they stayed
+    };
+    Brought Bring(const Places& wanted, const Places& kept);
     // Ties a spline anew to the points that its label has now.
     void TieSpline(const TDF_Label& spline);
 

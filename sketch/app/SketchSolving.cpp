@@ -97,7 +97,7 @@ std::unique_ptr<SketchSolver> SketchSolving::MakeSolver() {
 bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     placed_.Prepare(solver, document_.script_.get());
     DPK_SolverEx& adapter = solver.GetAdapter();
-    PlacedPoints::Places brought;
+    std::vector<SketchSolver::Step> brought;
     const std::optional<int> solved = RunOnWorker([&] {
         const int result = adapter.Solve();
         if (result) brought = placed_.Bring(solver);

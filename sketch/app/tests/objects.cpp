@@ -386,22 +386,27 @@ TEST_F(Objects, NothingJumpsForACornerThatCantGetThere) {
     EXPECT_LT(At(Part(sides[1], 1)).Distance(corners[2]), 1) << "a short side would turn the long ones far";
 }
 
-TEST_F(Objects, AHoleStaysOnItsSideWhenACornerIsDroppedBeyondIt) {
-    for (const bool isIncremental : {false, true}) {
-        ASSERT_TRUE(document->OnNewDocument());
-        const std::vector<TDF_Label> sides = AddRectangle();
-        const TDF_Label hole = Add(MakeCircleEdge({3, 3}, 0.5, 0, 2 * pi, Face(*document)), false);
-        Constrain(TDataXtd_FIX, {Part(sides[0], 0)});
-        Constrain(TDataXtd_DISTANCE, {Part(sides[1], 0), Part(sides[1], 1)}, 5);
-        Constrain(TDataXtd_DISTANCE, {hole, sides[2]}, 1.5);
-        document->Calculate();
-        document->SetIncremental(isIncremental);
-        const gp_Pnt2d before = *FindCentre(GetLabelShape(hole), Face(*document));
-        document->EditVertex(Part(sides[2], 0), {4, -6}, "corner");
-        document->Calculate();
-        EXPECT_NEAR(before.Distance(*FindCentre(GetLabelShape(hole), Face(*document))), 0, 1e-6) << isIncremental;
-        EXPECT_NEAR(At(Part(sides[2], 0)).Distance({4, 5}), 0, 1e-6) << "as near as its side lets it";
-    }
+TEST_F(Objects, AHoleStaysWhereItIsWhenACornerOrASideIsDroppedBeyondIt) {
+    for (const bool isIncremental : {false, true})
+        for (const bool isWholeSide : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isIncremental << isWholeSide);
+            ASSERT_TRUE(document->OnNewDocument());
+            const std::vector<TDF_Label> sides = AddRectangle();
+            const TDF_Label hole = Add(MakeCircleEdge({3, 3}, 0.5, 0, 2 * pi, Face(*document)), false);
+            Constrain(TDataXtd_FIX, {Part(sides[0], 0)});
+            Constrain(TDataXtd_DISTANCE, {Part(sides[1], 0), Part(sides[1], 1)}, 5);
+            Constrain(TDataXtd_DISTANCE, {hole, sides[2]}, 1.5);
+            document->Calculate();
+            document->SetIncremental(isIncremental);
+            const gp_Pnt2d before = *FindCentre(GetLabelShape(hole), Face(*document));
+            document->DragBegin(isWholeSide ? sides[2] : Part(sides[2], 0), 10, 5);
+            document->DragMove(4, -6);
+            document->DragEnd();
+            document->Calculate();
+            EXPECT_NEAR(before.Distance(*FindCentre(GetLabelShape(hole), Face(*document))), 0, 1e-6);
+            EXPECT_NEAR(At(Part(sides[2], 0)).Y(), 5, 1e-6);
+            if (!isWholeSide) EXPECT_NEAR(At(Part(sides[2], 0)).X(), 4, 1e-6) << "as near as its side lets it";
+        }
 }
 
 TEST_F(Objects, WhatNeedntFollowACornerStays) {
