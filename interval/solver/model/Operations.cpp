@@ -211,6 +211,10 @@ Term Operations::divide(Term x, Value divisor, Term remainder) {
     WholeSum zero = sumOf(quotient);
     scale(zero, divisor);
     add(zero, sumOf(remainder), false);
+    if (WholeSum products = rules.opened(x); !products.products.empty()) { // no square leaves 2 of 4
+        add(products, zero, true);
+        rules.requireZero(std::move(products), noLiteral);
+    }
     add(zero, sumOf(x), true);
     rules.requireZero(std::move(zero), noLiteral);
     return quotient;

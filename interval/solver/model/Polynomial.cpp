@@ -1,5 +1,6 @@
 #include "interval/solver/model/Polynomial.h"
 #include "interval/solver/model/ProductSum.h"
+#include "interval/solver/model/remainders.h"
 
 namespace interval {
 
@@ -41,6 +42,7 @@ private:
     ProductSum<Value> narrow;
     ProductSum<Wide> wide;
     Size size = Size::unbounded; // for good
+    bool hasRemainders = false;  // that allow the value
 
     bool isPlainProduct(const Core& core) const;
     Size sizeNow(const Core& core) const;
@@ -55,6 +57,10 @@ PolynomialValue::Size PolynomialValue::sizeNow(const Core& core) const {
 }
 
 bool PolynomialValue::propagate(Core& core) {
+    if (core.level() == 0 && core.fixed(value) && !std::exchange(hasRemainders, true)) {
+        const Value wanted = core.low(value);
+        if (std::abs(wanted) < valueLimit && !remaindersAllow(core, sum, wanted)) return core.fail({});
+    }
     if (size != Size::narrow && core.level() == 0) size = sizeNow(core);
     if (size == Size::narrow) return narrow.propagate(core, *this);
     if (size == Size::wide || sizeNow(core) != Size::unbounded) return wide.propagate(core, *this);

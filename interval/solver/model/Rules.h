@@ -50,6 +50,7 @@ public:
     }
 
     const Decimals& decimals() const { return wholeDecimals; }
+    WholeSum opened(Term t) const { return products.opened(t); } // the products that it stands for
     // A whole value as a part of itself.
     RealTerms divided(Operand whole, Value scale);
 

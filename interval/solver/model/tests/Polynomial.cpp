@@ -132,6 +132,30 @@ TEST(Polynomial, IsSettledWithoutTryingAllPoints) {
     }
 }
 
+// Over endless time no search would get there.
+TEST(Polynomial, IsRefutedByRemainders) {
+    struct Case {
+        const char* name;
+        Value value;
+        std::vector<Product> products;
+        std::vector<Summand> parts;
+        bool isPossible;
+    };
+    const Case cases[] = {
+        {"no square leaves 3 of 7", 3, {{1, {1, 1}}, {-7, {2, 2}}}, {}, false},
+        {"3 * 3 - 7", 2, {{1, {1, 1}}, {-7, {2, 2}}}, {}, true},
+        {"two cubes never leave 4 of 9", 4, {{1, {1, 1, 1}}, {1, {2, 2, 2}}}, {{-9, 3}}, false},
+        {"x*x*x*x = 16*y + 3", 3, {{1, {1, 1, 1, 1}}}, {{-16, 2}}, false},
+    };
+    for (const auto& [name, value, products, parts, isPossible] : cases) {
+        SCOPED_TRACE(name);
+        Core core;
+        for (int i = 0; i < 3; ++i) core.newVariable(0, 2'000'000'000);
+        postPolynomial(core, {parts, 0, products}, core.newVariable(value, value));
+        EXPECT_EQ(core.propagate(), isPossible);
+    }
+}
+
 // x*x*x*x = 3*y*y*z*day has few solutions among so many seconds, but some in whole quarters.
 TEST(Polynomial, HasRoundFactors) {
     constexpr Value day = 86'400;

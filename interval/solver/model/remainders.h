@@ -1,0 +1,11 @@
+#pragma once
+#include "interval/solver/model/Operand.h"
+
+// A square is never 2 more than a multiple of 3, nor 2 or 3 more than one of 4. So x*x - 7*y*y = 3 has no solution,
+// however far one looks: remainders tell at once.
+namespace interval {
+
+// Whether the polynomial has such a value, as far as its remainders by some small numbers tell.
+bool remaindersAllow(const Core& core, const WholeSum& polynomial, Value value);
+
+} // namespace interval
