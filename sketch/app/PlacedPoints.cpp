@@ -9,6 +9,7 @@
 #include <algorithm>
 
 void PlacedPoints::Add(const std::vector<Move>& moves, bool wasSolved) {
+    if (moves.empty()) return ForgetOrigins();
     const auto hasOrigin = [](const Placed& each) { return each.origin.has_value(); };
     const bool held = wasSolved || (!places_.empty() && std::ranges::all_of(places_, hasOrigin));
     for (const auto& [point, from, to] : moves) {
@@ -22,7 +23,7 @@ void PlacedPoints::Add(const std::vector<Move>& moves, bool wasSolved) {
     }
 }
 
-void PlacedPoints::OnNewConstraint() {
+void PlacedPoints::ForgetOrigins() {
     for (Placed& placed : places_) placed.origin.reset();
 }
 

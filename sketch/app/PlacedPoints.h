@@ -22,9 +22,10 @@ public:
         TDF_Label point;
         gp_Pnt2d from, to;
     };
-    // In a solved sketch, the constraints held where the points came from.
+    // How an edit moved points and centres; an edit of other things moves none. In a solved sketch, the constraints
+    // held where they came from.
     void Add(const std::vector<Move>& moves, bool wasSolved);
-    void OnNewConstraint(); // it was made for what is there now
+    void ForgetOrigins(); // what is new was made for what is there now
     // Before the solve. What moves in the solver is written into the script, if there is one.
     void Prepare(SketchSolver& solver, ScriptRecorder* script);
     // Looks at the solver only, so any thread may do it. Answers how points had to be moved, step by step.

@@ -43,7 +43,7 @@ public:
     // What is known --------------------------------------------------------------------------------------------------
     // Constraints or what they hold have changed, and wait for a solve.
     void NoteChange() { isSolved_ = false; }
-    void NoteNewConstraint() { placed_.OnNewConstraint(); }
+    void NoteNewConstraint() { placed_.ForgetOrigins(); }
     void ExpectValue(); // before a constraint gets another one
     void TransferValue(const TDF_Label& constraint);
     // Something else than a value has changed, and not by a solve.

@@ -409,6 +409,21 @@ TEST_F(Objects, AHoleStaysWhereItIsWhenACornerOrASideIsDroppedBeyondIt) {
         }
 }
 
+TEST_F(Objects, WhatIsDroppedTogetherStaysTogether) {
+    const gp_Parab2d curve = MakeParabola2d({0, 1}, {0, 0});
+    const TDF_Label parabola = Add(MakeParabolaEdge(curve, -6, 6, Face(*document)), false);
+    const TDF_Label tangent = AddSegment({-3, 0}, {3, 0});
+    Constrain(TDataXtd_TANGENT, {tangent, parabola});
+    document->Calculate();
+    Select({tangent, parabola});
+    document->DragBegin(tangent, 0, 0);
+    document->DragMove(8, 5);
+    document->DragEnd();
+    const QStringList dropped = Outline(*document);
+    document->Calculate();
+    EXPECT_EQ(Outline(*document), dropped);
+}
+
 TEST_F(Objects, WhatNeedntFollowACornerStays) {
     for (const bool isIncremental : {false, true})
         for (const gp_Pnt2d& place : {gp_Pnt2d(14, -3), gp_Pnt2d(10, 10)}) { // also onto another corner
