@@ -167,13 +167,18 @@ Search::Answer Search::findAnother() {
     return answer;
 }
 
+// Reals as good as the best may differ from it in their last digits.
+void Search::beginListing() {
+    whileListing = holds(core.newBoolean());
+    if (objective < 0) return;
+    const bool isReal = core.kind(objective) == Kind::real;
+    target = isReal ? cellOf(cellHigh(bestHigh[objective]) + options.accuracy / 100) : bestLow[objective];
+}
+
 void Search::excludeLast() {
     workAtLast = core.work();
-    Literals other;
-    if (whileListing.exists())
-        other.push_back(~whileListing);
-    else
-        other.push_back(~(whileListing = holds(core.newBoolean())));
+    if (!whileListing.exists()) beginListing();
+    Literals other{~whileListing};
     for (Variable x : asked) {
         Value low = bestLow[x] - 1, high = bestHigh[x] + 1;
         if (core.kind(x) == Kind::real) { // what lies closer than the accuracy is the same solution
@@ -184,7 +189,6 @@ void Search::excludeLast() {
         other.push_back(atLeast(x, high));
     }
     core.addClause(std::move(other));
-    if (objective >= 0) target = core.kind(objective) == Kind::real ? bestHigh[objective] : bestLow[objective];
 }
 
 // ---- between two descents

@@ -101,6 +101,7 @@ private:
     Answer optimise();
     Answer list();
     Answer bestOrNone();
+    void beginListing();
     void excludeLast();
     Answer beginAnother();
     Answer findAnother();

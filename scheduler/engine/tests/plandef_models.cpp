@@ -176,6 +176,22 @@ TEST(PlandefModels, TheBestMixtureIsFoundAtOnce) {
     }
 }
 
+// One that is found to be better by the last digits must not keep the others out.
+TEST(PlandefModels, AllThatAreAsGoodAreListed) {
+    NamedProject p(1);
+    IQXEIntVariable& x = p.integer("x", 0, 3);
+    p.s.QXIGetMainJob()->SetFinishValue(1);
+    for (const char* name : {"cheap", "large"}) {
+        IQXERealVariable& goal = IQXERealVariable::create(name, &p.s);
+        p.names[name] = &goal;
+        IQXEMaximize::create(&goal, &p.s);
+    }
+    p.s.PreGenerate();
+    const char* text = "real a; a >= 1.5; a <= 11; x = 2 -> 4.0 * a = 6; cheap = -2.0 * a; large = a - 1.0;";
+    ASSERT_EQ(p.read(text).code, 0);
+    EXPECT_EQ(p.solutions({&x}), (Values{{0}, {1}, {2}, {3}}));
+}
+
 // Beyond 2^53 doubles have gaps; beyond 2^62 whole numbers with a common divisor would end.
 TEST(PlandefModels, LargeNumbersLoseNoSolutions) {
     NamedProject p;
