@@ -1,5 +1,6 @@
 #include "interval/solver/smallplans/Beginnings.h"
 #include <cstring>
+#include <numeric>
 
 namespace interval {
 
@@ -27,13 +28,13 @@ void Beginnings::readPeople() {
     }
 }
 
-Beginning Beginnings::begin(const std::vector<SmallPlan::Window>& windows) {
-    Beginning first{};
+const Beginning& Beginnings::begin(const std::vector<SmallPlan::Window>& windows) {
     first.head.undone = (Beginning::Set{1} << plan.size()) - 1;
     for (int time = 0; time < plan.times(); ++time)
         first.windows[time] = {static_cast<std::int16_t>(windows[time].first),
                                static_cast<std::int16_t>(windows[time].last)};
     readTies(windows);
+    findTwins();
     return first;
 }
 
@@ -63,15 +64,80 @@ void Beginnings::readTies(const std::vector<SmallPlan::Window>& windows) {
     room.assign(std::max<std::size_t>((times + timesInWord - 1) / timesInWord, 1), 0);
 }
 
+// ---- who can stand in for each other
+
+void Beginnings::findTwins() {
+    twins.clear();
+    for (int kind = 0; kind < static_cast<int>(plan.counts.size()); ++kind)
+        for (int other = kind + 1; other < static_cast<int>(plan.counts.size()); ++other)
+            if (areTwins(kind, other)) {
+                twins.push_back({kind, other});
+                break;
+            }
+}
+
+// Whatever one of them can do, the other one can do as well in his place.
+bool Beginnings::areTwins(int kind, int other) const {
+    if (plan.counts[kind] != plan.counts[other] || plan.holds[kind] != plan.holds[other]) return false;
+    std::vector<int> who(plan.counts.size());
+    std::iota(who.begin(), who.end(), 0);
+    std::swap(who[kind], who[other]);
+    for (int task = 0; task < plan.size(); ++task)
+        for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
+            if (wayWith(task, way, who) < 0) return false;
+    return true;
+}
+
+// The same way, but with these kinds in place of its own ones; negative: there is none.
+int Beginnings::wayWith(int task, int way, const std::vector<int>& who) const {
+    const auto& [crews, ways, isOpen] = plan.tasks[task];
+    std::vector<Need> crew = crews[ways[way].crew];
+    for (Need& need : crew) need.kind = who[need.kind];
+    for (int other = 0; other < static_cast<int>(ways.size()); ++other)
+        if (ways[other].duration == ways[way].duration && ways[other].costs == ways[way].costs &&
+            refusals.areLike(task, way, other) &&
+            std::is_permutation(crew.begin(), crew.end(), crews[ways[other].crew].begin(),
+                                crews[ways[other].crew].end()))
+            return other;
+    return -1;
+}
+
+// Who is free sooner comes first: so it doesn't matter which of them did what.
+void Beginnings::sortTwins(Beginning& beginning, std::vector<int>* who) const {
+    for (bool isSorted = false; !isSorted;) {
+        isSorted = true;
+        for (const auto& [kind, other] : twins) {
+            const auto own = beginning.free.begin() + firsts[kind], end = own + plan.counts[kind];
+            const auto its = beginning.free.begin() + firsts[other];
+            if (!std::lexicographical_compare(its, its + plan.counts[kind], own, end)) continue;
+            std::swap_ranges(own, end, its);
+            if (who) std::swap((*who)[kind], (*who)[other]);
+            isSorted = false;
+        }
+    }
+}
+
+std::vector<int> Beginnings::waysOf(const std::vector<Beginning::Step>& steps) const {
+    std::vector<int> ways(plan.size()), who(plan.counts.size());
+    std::iota(who.begin(), who.end(), 0);
+    Beginning beginning = first;
+    for (const Beginning::Step& step : steps) {
+        ways[step.task] = wayWith(step.task, step.way, who);
+        place(beginning, step, &who);
+    }
+    return ways;
+}
+
 // ---- one task more
 
-bool Beginnings::place(Beginning& beginning, const Beginning::Step& step) const {
+bool Beginnings::place(Beginning& beginning, const Beginning::Step& step, std::vector<int>* who) const {
     const auto& [crew, duration, costs, teams, bends] = plan.tasks[step.task].ways[step.way];
     Beginning::Head& head = beginning.head;
     head.step = step;
     head.undone &= ~(Beginning::Set{1} << step.task);
     head.avoided |= refusals.avoidedBy(step.task, step.way, step.start);
     occupy(beginning, plan.tasks[step.task].crews[crew], step.start, step.start + duration);
+    sortTwins(beginning, who);
     return !refusals.hasHappened(step.task, head.avoided, head.undone) && take(beginning, step.task, duration) &&
            narrow(beginning, step.task, step.start + duration);
 }

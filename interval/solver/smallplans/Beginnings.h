@@ -44,9 +44,12 @@ public:
     Beginnings(const SmallPlan& plan, const Refusals& refusals);
 
     // Before any task is placed. All others have to come from this one.
-    Beginning begin(const std::vector<SmallPlan::Window>& windows);
+    const Beginning& begin(const std::vector<SmallPlan::Window>& windows);
     // False: it can't be.
-    bool place(Beginning& beginning, const Beginning::Step& step) const;
+    // Those who can stand in for each other may change places: then `who` tells whose place each kind has.
+    bool place(Beginning& beginning, const Beginning::Step& step, std::vector<int>* who = nullptr) const;
+    // By task, when all are placed like that, one after the other.
+    std::vector<int> waysOf(const std::vector<Beginning::Step>& steps) const;
     // Up to then, who waits leaves more room for others that must not lie much earlier, or makes an end late that wants
     // it.
     int latestUseful(const Beginning& beginning, int task, int way) const;
@@ -86,15 +89,21 @@ private:
     };
     const SmallPlan& plan;
     const Refusals& refusals;
-    std::vector<int> firsts;            // by kind
-    std::vector<int> telling;           // people whose times matter to others
-    std::vector<int> tied;              // times in some order; ends come last
-    std::size_t tiedOfTasks = 0;        // so many of them
-    std::vector<std::vector<Tie>> ties; // by task
+    Beginning first{};
+    std::vector<int> firsts;                // by kind
+    std::vector<int> telling;               // people whose times matter to others
+    std::vector<int> tied;                  // times in some order; ends come last
+    std::size_t tiedOfTasks = 0;            // so many of them
+    std::vector<std::vector<Tie>> ties;     // by task
+    std::vector<std::pair<int, int>> twins; // kinds that can stand in for each other; the next one for each
     std::vector<Times> room;
 
     void readPeople();
     void readTies(const std::vector<SmallPlan::Window>& windows);
+    void findTwins();
+    bool areTwins(int kind, int other) const;
+    int wayWith(int task, int way, const std::vector<int>& who) const;
+    void sortTwins(Beginning& beginning, std::vector<int>* who) const;
     void occupy(Beginning& beginning, const std::vector<Need>& crew, int start, int finish) const;
     bool take(Beginning& beginning, int task, int duration) const;
     bool narrow(Beginning& beginning, int task, int finish) const;

@@ -256,13 +256,11 @@ void CheapSchedules::complete(const Beginning& last) {
     cost = sum;
     limit = std::min(limit, (cost - 1) * fractions);
     starts.resize(plan.size());
-    ways.resize(plan.size());
-    Step step = last.head.step;
-    for (int left = plan.size(); left-- > 0;) {
-        starts[step.task] = step.start;
-        ways[step.task] = step.way;
-        if (left > 0) step = layers[left].begun[step.from].step;
-    }
+    std::vector<Step> steps(plan.size());
+    steps.back() = last.head.step;
+    for (int left = placed; left > 0; --left) steps[left - 1] = layers[left].begun[steps[left].from].step;
+    for (const Step& step : steps) starts[step.task] = step.start;
+    ways = rules.waysOf(steps);
 }
 
 } // namespace interval

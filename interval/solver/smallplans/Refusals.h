@@ -24,6 +24,7 @@ public:
     Set metBy(int task, int way, int start) const { return met[task][way][start]; }
     // Those that can't happen any more then.
     Set avoidedBy(int task, int way, int start) const { return concerned[task] & ~met[task][way][start]; }
+    bool areLike(int task, int way, int other) const { return met[task][way] == met[task][other]; }
     bool hasHappened(int lastTask, Set avoided, Tasks undone) const;
     // Whether one more can't happen then that still could a moment before.
     bool isAvoidedFrom(int start, int task, int way, Set avoided) const {
