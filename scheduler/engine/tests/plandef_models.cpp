@@ -178,16 +178,20 @@ TEST(PlandefModels, TheBestMixtureIsFoundAtOnce) {
 
 // One that is found to be better by the last digits must not keep the others out.
 TEST(PlandefModels, AllThatAreAsGoodAreListed) {
-    NamedProject p(1);
+    NamedProject p(5);
+    p.s.QXIGetMainJob()->SetFinishValue(5);
+    const auto real = [&p](const char* name) {
+        IQXERealVariable& made = IQXERealVariable::create(name, &p.s);
+        p.names[name] = &made;
+        return &made;
+    };
+    real("a");
     IQXEIntVariable& x = p.integer("x", 0, 3);
-    p.s.QXIGetMainJob()->SetFinishValue(1);
-    for (const char* name : {"cheap", "large"}) {
-        IQXERealVariable& goal = IQXERealVariable::create(name, &p.s);
-        p.names[name] = &goal;
-        IQXEMaximize::create(&goal, &p.s);
-    }
+    IQXERealVariable *cheap = real("cheap"), *large = real("large");
+    for (IQXERealVariable* goal : {cheap, large}) IQXEMaximize::create(goal, &p.s);
     p.s.PreGenerate();
-    const char* text = "real a; a >= 1.5; a <= 11; x = 2 -> 4.0 * a = 6; cheap = -2.0 * a; large = a - 1.0;";
+    const char* text = "a >= 1.5; a <= 11; x = 2 -> 0.0 + (-4.0) * a + 3.0 * x = 0;"
+                       "cheap = 0.0 + (-2.0) * a; large = (-1.0) + 1.0 * a;";
     ASSERT_EQ(p.read(text).code, 0);
     EXPECT_EQ(p.solutions({&x}), (Values{{0}, {1}, {2}, {3}}));
 }
