@@ -346,7 +346,7 @@ bool PlanReader::chooseSteps() {
 void PlanReader::partSteps() {
     constexpr int parts = 32;
     static_assert(parts > 2 * static_cast<int>(SmallPlan::mostTasks)); // each may be a moment behind another one
-    constexpr Value longest = 4000;
+    constexpr Value longest = 8000;
     const bool stretchesAny = std::any_of(stretches.begin(), stretches.end(), std::identity());
     const bool hasMoments = std::any_of(crews.areHeldAtStart.begin(), crews.areHeldAtStart.end(), std::identity());
     if (hasMoments && !stretchesAny && plan.step > parts && (end - firstDate) / plan.step * parts < longest)
