@@ -209,7 +209,10 @@ void PlanReader::readDates() {
     };
     forAll([&](int i, const Team& team, Value duration) {
         const Value earliest = team.low(works[i].start), latest = team.high(works[i].start);
-        plan.step = std::gcd(plan.step, duration);
+        if (duration == team.low(works[i].duration))
+            plan.step = std::gcd(plan.step, duration);
+        else
+            longestDurations.push_back(duration);
         firstDate = std::min(firstDate, earliest);
         lastDate = std::max(lastDate, earliest);
         end = std::max(end, latest + duration);
@@ -325,9 +328,11 @@ bool PlanReader::chooseSteps() {
     const Value date = bends.empty() ? firstDate : bends[0];
     Value& step = plan.step;
     for (const Value bend : bends) step = std::gcd(step, bend - date);
-    for (const Value other : others)
-        if (const Value finer = std::gcd(step, other - date); finer > 0 && (end - firstDate) / finer <= fine)
-            step = finer;
+    const auto addDistance = [&](Value distance) {
+        if (const Value finer = std::gcd(step, distance); finer > 0 && (end - firstDate) / finer <= fine) step = finer;
+    };
+    for (const Value other : others) addDistance(other - date);
+    for (const Value duration : longestDurations) addDistance(duration);
     if (step == 0) return false;
     if ((end - firstDate) / step > most) {
         plan.isLong = true;

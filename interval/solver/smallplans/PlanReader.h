@@ -27,8 +27,9 @@ private:
     Value firstDate = valueLimit, lastDate = -valueLimit;
     Value end = -valueLimit; // of all work
     std::vector<Value> bends, others;
-    Value lengthOfOthers = 0; // that are left out, at most
-    Value roomBefore = 0;     // the phase whose length counts
+    std::vector<Value> longestDurations; // of tasks that may take longer: mostly other times limit them
+    Value lengthOfOthers = 0;            // that are left out, at most
+    Value roomBefore = 0;                // the phase whose length counts
 
     SmallPlan plan;
 
