@@ -20,7 +20,7 @@ bool Analysis::run(long conflictNumber) {
     needs.resize(core.bounds.size());
     entries.reach(core.position());
 
-    resolve(level, conflictNumber);
+    if (!resolve(level, conflictNumber)) return false;
     if (activity.byOrders()) mergeLevels(level); // facts about times are shorter, and merging them gains nothing
     dropImplied();
     collect();
@@ -91,8 +91,11 @@ Literal Analysis::origin(const Core::Entry& pushed, Value bound) {
 
 // ---- from the conflict back to the first point from which it follows
 
-void Analysis::resolve(int conflictLevel, long conflictNumber) {
+// False: stopped. Where bounds creep, the way is long.
+bool Analysis::resolve(int conflictLevel, long conflictNumber) {
     constexpr double metWhileResolving = 1;
+    constexpr int asksAfter = 256;
+    int steps = 0;
     const int levelStart = core.levels[conflictLevel - 1].trail;
     int open = 0; // needs on the conflict's level
     const auto add = [&](Literal l) {
@@ -108,7 +111,8 @@ void Analysis::resolve(int conflictLevel, long conflictNumber) {
         const Core::Entry& entry = core.trail[i];
         first = entry.side;
         activity.meet({first, needs[first].bound}, metWhileResolving);
-        if (open == 1) return;
+        if (open == 1) return true;
+        if (++steps % asksAfter == 0 && core.stopped()) break;
         explain(i);
         need(first, 0, -1); // it may come back with a lower bound
         --open;
@@ -119,6 +123,8 @@ void Analysis::resolve(int conflictLevel, long conflictNumber) {
         }
         for (Literal l : reasons) add(l);
     }
+    for (int i = latestBefore(core.position()); i >= 0; i = latestBefore(i)) need(core.trail[i].side, 0, -1);
+    return false;
 }
 
 // A learnt clause that by now spans fewer levels is worth more: the number decides what is forgotten. `reasons` holds

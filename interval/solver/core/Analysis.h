@@ -21,7 +21,8 @@ class Analysis {
 public:
     Analysis(Core& core, Activity& activity) : core(core), activity(activity) {}
 
-    // The learnt clause: its first literal follows on level `target`. False: the conflict refutes the root.
+    // The learnt clause: its first literal follows on level `target`. False: the conflict refutes the root, or the core
+    // was stopped.
     bool run(long conflictNumber);
     // Where several literals were assumed on one level, none is the first: on such a level `run` has nothing to teach.
     int conflictLevel() const;
@@ -58,7 +59,7 @@ private:
     int latestBefore(int entry) const { return entries.lastBefore(entry); }
     void explain(int entry);
     Literal origin(const Core::Entry& pushed, Value bound);
-    void resolve(int conflictLevel, long conflictNumber);
+    bool resolve(int conflictLevel, long conflictNumber);
     void mergeLevels(int conflictLevel);
     bool mergeLevel(int level);
     void dropImplied();

@@ -280,7 +280,7 @@ Search::Descent Search::goDown() {
             --conflictsLeft;
             lowConflicts += aimsLow;
             learnsNothing = false;
-            if (!resolveConflict()) return Descent::refuted;
+            if (!resolveConflict()) return core.stopping() ? Descent::stopped : Descent::refuted;
             continue;
         }
         if (core.stopping()) return Descent::stopped;
