@@ -51,51 +51,61 @@ Search::Answer Search::next(long work) {
 
 Search::Answer Search::optimise() {
     for (;;) {
-        if (!descending) {
-            if (!atRoot()) return bestOrNone();
-            if (core.stopping()) return Answer::stopped;
-            if (proven()) return bestOrNone();
-            if (!started && (within.size() <= mostGoals || counts.restarts > 0)) {
-                if (objective >= 0 && options.learning)
-                    local = makeLocalSearch(core, objective, within, hasGoal() ? best() : core.high(objective));
-                if (core.stopping()) return Answer::stopped;
-                started = true;
-            }
-            if (!offered.empty()) {
-                adopt(std::exchange(offered, {}), hasSolution() ? bestLow[objective] - 1 : core.high(objective));
-                if (core.stopping()) return Answer::stopped;
-                if (proven()) return bestOrNone();
-            }
-            if (local) {
-                askLocalSearch();
-                if (core.stopping()) return Answer::stopped;
-                if (proven() || isContent()) return bestOrNone();
-                if (workIsDone()) return Answer::paused;
-                if (local && !local->wantsTree() && localBudget.left() > 0) continue; // else only the tree earns more
-            }
-            if (!treeReady()) {
-                if (!prepareTree()) return Answer::none;
-                continue;
-            }
-            tidy();
-            aim();
-            beginDescent();
-        }
+        if (!descending)
+            if (const std::optional<Answer> end = prepareDescent()) return *end;
         const Descent end = descend();
         if (end == Descent::stopped) return Answer::stopped;
         if (end == Descent::paused) return Answer::paused;
+        stride = end == Descent::solved ? 2 * stride : 1;
         if (end == Descent::solved) {
             keepSolution();
-            stride *= 2;
             if (objective < 0 || isContent()) return bestOrNone();
             offered = core.improvedBySums(objective); // else the next ones may be better by a unit each
-            continue;
+        } else if (end == Descent::refuted) {
+            if (!hasGoal()) return Answer::none;
+            provenBound = std::max(provenBound, target + 1);
         }
-        stride = 1;
-        if (end == Descent::restart) continue;
-        if (!hasGoal()) return Answer::none;
-        provenBound = std::max(provenBound, target + 1);
     }
+}
+
+// What may save the descent: the root's own bounds, a solution from elsewhere, a turn of the local search. Nothing: it
+// has begun.
+std::optional<Search::Answer> Search::prepareDescent() {
+    for (;;) {
+        if (!atRoot()) return bestOrNone();
+        if (const std::optional<Answer> end = settled()) return end;
+        startLocalSearch();
+        if (core.stopping()) return Answer::stopped;
+        if (!offered.empty()) {
+            adopt(std::exchange(offered, {}), hasSolution() ? bestLow[objective] - 1 : core.high(objective));
+            if (const std::optional<Answer> end = settled()) return end;
+        }
+        if (local) {
+            askLocalSearch();
+            if (const std::optional<Answer> end = settled()) return end;
+            if (isContent()) return bestOrNone();
+            if (workIsDone()) return Answer::paused;
+            if (local && !local->wantsTree() && localBudget.left() > 0) continue; // else only the tree earns more
+        }
+        if (treeReady()) break;
+        if (!prepareTree()) return Answer::none;
+    }
+    tidy();
+    aim();
+    beginDescent();
+    return {};
+}
+
+std::optional<Search::Answer> Search::settled() {
+    if (core.stopping()) return Answer::stopped;
+    return proven() ? std::optional(bestOrNone()) : std::nullopt;
+}
+
+void Search::startLocalSearch() {
+    if (started || (within.size() > mostGoals && counts.restarts == 0)) return;
+    if (objective >= 0 && options.learning)
+        local = makeLocalSearch(core, objective, within, hasGoal() ? best() : core.high(objective));
+    started = !core.stopping();
 }
 
 Search::Answer Search::bestOrNone() {

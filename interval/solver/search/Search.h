@@ -6,6 +6,7 @@
 #include "interval/solver/search/LocalSearch.h"
 #include "interval/solver/search/SearchOptions.h"
 #include <limits>
+#include <optional>
 
 // Finds the best solution of a model, proves it, and then lists all others that are as good.
 //
@@ -99,6 +100,9 @@ private:
     std::vector<char> secondSide;
 
     Answer optimise();
+    std::optional<Answer> prepareDescent();
+    std::optional<Answer> settled(); // nothing: there is more to look for
+    void startLocalSearch();
     Answer list();
     Answer bestOrNone();
     void beginListing();
