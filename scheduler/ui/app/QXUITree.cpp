@@ -229,11 +229,14 @@ void QXUITree::arrange(Item& item, const std::vector<TreeNode>& wanted) {
 
     QMultiHash<const IQXObject*, const TreeNode*> still;
     for (const TreeNode& node : wanted) still.insert(node.object, &node);
+    std::vector<Item*> gone;
     for (int i = item.childCount(); i-- > first;) {
         const auto nodes = still.values(item.at(i)->node.object);
         if (std::none_of(nodes.begin(), nodes.end(), [&](auto* node) { return item.at(i)->node.isSame(*node); }))
-            removeItem(item.at(i));
+            gone.push_back(item.at(i));
     }
+    if (int(gone.size()) == item.childCount()) item.takeChildren(); // the view hears of them once
+    for (Item* each : gone) removeItem(each);
     while (first < count) {
         int end = first;
         while (end < count && !standsAt(first, end)) ++end;
