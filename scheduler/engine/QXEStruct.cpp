@@ -117,7 +117,7 @@ QXEStructObject::QXEStructObject(const char* name, QXEScheduler* scheduler, QXEC
 QXEStructObject::~QXEStructObject() {
     if (!Detaches()) return;
     for (QXEVariable* variable : GetScheduler()->variables) // a slot may have been deleted before
-        if (std::find(GetSlots().begin(), GetSlots().end(), variable) != GetSlots().end()) variable->Leave();
+        if (std::find(GetSlots().begin(), GetSlots().end(), variable) != GetSlots().end()) variable->Abandon();
 }
 
 void QXEStructObject::GenerateFHCs() {

@@ -26,8 +26,8 @@ public:
     void Init();          // hands over the stated value; the model has to be unfolded
     unsigned GetVarHandle() const { return handle_; }
     virtual bool IsConstant() const { return false; }
-    void Leave() { isLeft_ = true; } // the object whose slot it was is gone
-    bool IsLeft() const { return isLeft_; }
+    void Abandon() { isAbandoned_ = true; } // the object whose slot it was is gone
+    bool IsAbandoned() const { return isAbandoned_; }
     void Reset() override { handle_ = 0; }
 
     void SetValue(unsigned) override {}
@@ -50,7 +50,7 @@ protected:
 
 private:
     std::string solverName_;
-    bool stated_ = false, isLeft_ = false;
+    bool stated_ = false, isAbandoned_ = false;
     unsigned solution_ = 0; // number of the solution that was the current one when the value was stated
 };
 

@@ -69,6 +69,6 @@ SearchTask::SearchTask(QXEScheduler& scheduler, std::vector<unsigned> toMinimise
         if ((!counts && variable->Kind() != kind_real) || variable->IsConstant()) continue;
         if (!listed.Add(variable->GetVarHandle())) continue;
         (counts ? others : reals).push_back(variable->GetVarHandle());
-        if (counts && variable->IsLeft()) left.push_back(variable->GetVarHandle());
+        if (counts && variable->IsAbandoned()) abandoned.push_back(variable->GetVarHandle());
     }
 }

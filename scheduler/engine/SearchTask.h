@@ -29,7 +29,7 @@ struct SearchTask {
     std::vector<Job> jobs;
     std::vector<unsigned> schedule;                       // times and choices: what makes two schedules differ
     std::vector<unsigned> others;                         // what else makes solutions differ
-    std::vector<unsigned> left;                           // of these, those of deleted objects: nobody asks for them
+    std::vector<unsigned> abandoned;                      // of these, those of deleted objects: nobody asks for them
     std::vector<unsigned> reals;                          // these have endless values, and make no other solutions
     std::optional<ProjectPlan> plan;                      // none: there are no jobs
     std::function<std::optional<ProjectPlan>()> readPlan; // anew, by the model's current values

@@ -490,7 +490,7 @@ bool SolutionSearch::FindLoose(const Snapshot& solution) {
     for (const unsigned variable : loose_) values_.Copy(variable, solution);
     listed_ = values_.Take();
     std::erase_if(loose_, [this](unsigned variable) { // these stay there
-        return std::find(task_.left.begin(), task_.left.end(), variable) != task_.left.end();
+        return std::find(task_.abandoned.begin(), task_.abandoned.end(), variable) != task_.abandoned.end();
     });
     run_.End();
     return true;
@@ -531,7 +531,7 @@ SolutionState SolutionSearch::List() {
 void SolutionSearch::ReleaseLoose() {
     const unsigned differs = values_.MakeDiffer(loose_, listed_);
     values_.Use(root_);
-    for (const unsigned variable : task_.left) values_.Copy(variable, listed_);
+    for (const unsigned variable : task_.abandoned) values_.Copy(variable, listed_);
     values_.SetTrue(differs);
     listed_ = values_.Take();
     loose_.clear();
