@@ -43,6 +43,13 @@ private:
 
 } // namespace
 
+double DPKEPFigure::WayBetween(const std::vector<double>& one, const std::vector<double>& other) const {
+    double farthest = 0;
+    for (std::size_t i = 0; i < axes_.size(); ++i)
+        if (axes_[i] != Axis::None) farthest = std::max(farthest, std::fabs(one[i] - other[i]));
+    return farthest;
+}
+
 double DPKEPFigure::SizeOf(const std::vector<double>& values) const {
     double size = 0;
     for (const Axis axis : {Axis::X, Axis::Y}) {

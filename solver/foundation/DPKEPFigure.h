@@ -68,6 +68,9 @@ struct DPKEPFigure {
         axes_[point.x] = Axis::X;
         axes_[point.y] = Axis::Y;
     }
+    bool IsMeasured(int variable) const { return axes_[variable] != Axis::None; }
+    // The farthest that such a point goes, along an axis.
+    double WayBetween(const std::vector<double>& one, const std::vector<double>& other) const;
     // From the first such point to the last, along an axis.
     double SizeOf(const std::vector<double>& values) const;
 

@@ -338,8 +338,31 @@ DPKNumericProblem::Result DPKNumericProblem::TakeSolution(DPKEPFront::Result res
 }
 
 DPKNumericProblem::Result DPKNumericProblem::Solve() {
-    const DPKEPFront::Result result = PrepareSolving().Solve();
-    return TakeSolution(result, system_->Values());
+    DPKEPFront& front = PrepareSolving();
+    double missing = 0;
+    for (int equation = 0; equation < system_->EquationCount(); ++equation)
+        missing = std::max(missing, std::fabs(system_->Residual(equation)));
+    const Result result = TakeSolution(front.Solve(), system_->Values());
+    constexpr double far = 2; // by what was missing
+    const bool isFar = result == Solved && figure_.WayBetween(start_, solution_) > far * missing;
+    return isFar ? ComeNearer() : result;
+}
+
+// Each of Newton's steps is the shortest, but together they may lead far off. From there, all are pulled to where they
+// were drawn. Of a large drawing, that would take long; and what touches a curve might slide to where another place of
+// it is nearer.
+DPKNumericProblem::Result DPKNumericProblem::ComeNearer() {
+    constexpr unsigned manyVariables = 300;
+    if (used_ > manyVariables || isAnyDerived_) return Solved;
+    DPKEPTargets drawn(capacity_);
+    for (unsigned i = 0; i < used_; ++i)
+        if (figure_.IsMeasured(i) && !fixed_[i]) drawn.Set(i, start_[i]);
+    const std::unique_ptr<DPKEPDragging> pull = BuildDragging(drawn);
+    const DPKEPFront::Result result = pull->Solve(solution_, DPKEPDragging::Aim::ComeNear);
+    if (result == DPKEPFront::Aborted) return TakeSolution(result, start_);
+    if (result == DPKEPFront::Solved && pull->WayBetween(pull->Found(), start_) < pull->WayBetween(solution_, start_))
+        std::ranges::copy(pull->Found(), solution_.begin());
+    return Solved;
 }
 
 DPKNumericProblem::Result DPKNumericProblem::SolveBriefly() {
@@ -369,15 +392,15 @@ void DPKNumericProblem::SetTarget(int index, double target) {
     if (AreVariables({index}) && targets_.Set(index, target)) dragging_.reset();
 }
 
-void DPKNumericProblem::BuildDragging() {
-    targets_.FindLines(figure_.lines);
+std::unique_ptr<DPKEPDragging> DPKNumericProblem::BuildDragging(DPKEPTargets& targets) const {
+    targets.FindLines(figure_.lines);
     std::unique_ptr<DPKEPSystem> system = Build();
-    for (const auto& target : targets_) system->AddFunction(target.get());
+    for (const auto& target : targets) system->AddFunction(target.get());
     Finish(*system);
     for (unsigned i = 0; i < used_; ++i)
         if (figure_.isDerived[i]) system->SetDerived(i);
     for (const EPPointIndices& point : restingPoints_) system->SetResting(point.x, point.y);
-    dragging_ = std::make_unique<DPKEPDragging>(std::move(system), figure_, targets_, precision_, abort_, userData_);
+    return std::make_unique<DPKEPDragging>(std::move(system), figure_, targets, precision_, abort_, userData_);
 }
 
 void DPKNumericProblem::BeginStep() {
@@ -391,7 +414,7 @@ void DPKNumericProblem::BeginStep() {
 }
 
 DPKNumericProblem::Result DPKNumericProblem::Drag(DPKEPDragging::Aim aim) {
-    if (!dragging_) BuildDragging();
+    if (!dragging_) dragging_ = BuildDragging(targets_);
     TakeFixedValues();
     BeginStep();
     DPKEPDragStep step(*dragging_, *memory_, aim, start_);

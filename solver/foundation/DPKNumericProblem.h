@@ -120,7 +120,8 @@ private:
     void TakeFixedValues();
     DPKEPFront& PrepareSolving();
     Result TakeSolution(DPKEPFront::Result result, const std::vector<double>& found);
-    void BuildDragging();
+    Result ComeNearer();
+    std::unique_ptr<DPKEPDragging> BuildDragging(DPKEPTargets& targets) const;
     void BeginStep();
     Result Drag(DPKEPDragging::Aim aim);
     void Changed();

@@ -320,6 +320,20 @@ TEST_F(Solving, ALineDoesNotSwingRoundToSpareAPointAShortWay) {
     EXPECT_LT(std::abs(DPKGetObjectParam(context, line, 3)), 0.2); // 45 degrees, were both points to stay
 }
 
+// A post whose ends keep their heights can only tilt to get longer: both ends go half the way.
+TEST_F(Solving, WhatMustGoFarGoesNoFartherThanItMust) {
+    const DPKHandle base = FixedPoint(-5, 0), foot = Point(0, 0), top = Point(0, 10);
+    DPKCreateVerticalDistance(context, 0, base, foot);
+    DPKCreateVerticalDistance(context, 10, base, top);
+    const DPKHandle length = DPKCreateDistance(context, 10, foot, top);
+    ExpectSolved();
+    Edit(length, 0, 12);
+    ExpectSolved();
+    const double half = std::sqrt(12 * 12 - 10 * 10) / 2;
+    EXPECT_NEAR(std::abs(X(foot)), half, 0.1);
+    EXPECT_NEAR(std::abs(X(top)), half, 0.1);
+}
+
 // The outline of a plate with 12 sides, whose corners are rounded or not.
 TEST_F(Solving, ASideThatChangesMovesNothingButItsNeighbours) {
     constexpr int sides = 12;
