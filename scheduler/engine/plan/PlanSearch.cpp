@@ -391,7 +391,7 @@ bool PlanSearch::Mend() {
     const bool isCloser = repair_->Fewest() < fewest;
     if (isCloser) patience_ = mostPatience_;
     if (isDone) {
-        if (list_.Take(repair_->Result())) Keep(list_.Result());
+        if (list_.Take(repair_->Result())) KeepForward(list_.Result());
         patience_ = 0;
         longer_ = 1;
     } else if (patience_ <= 0) {
@@ -399,6 +399,14 @@ bool PlanSearch::Mend() {
         step_ /= 2;
     }
     return isCloser;
+}
+
+// What makes room for others is put back wherever there is some, perhaps much later than it could be done: so all are
+// pulled forward once more, with the same people. Where there are knots, that would take too long.
+void PlanSearch::KeepForward(Schedule mended) {
+    const bool isAsGood = plan_.knots.empty() && list_.Run(mended.starts, mended.preference, mended.choices) &&
+                          !mended.IsBetterThan(list_.Result());
+    Keep(isAsGood ? list_.Result() : std::move(mended));
 }
 
 // The best one, if it is in time, so that it ends earlier; or one that isn't.

@@ -114,6 +114,7 @@ private:
     void TakeTimes(const Schedule& first, const Schedule& second, double scale);
     void TakeTurn();
     bool Mend();
+    void KeepForward(Schedule mended);
     bool TakeToMend();
     bool TakeLate();
     void Breed();

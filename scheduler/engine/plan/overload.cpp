@@ -71,9 +71,14 @@ bool isTooMuchWork(const std::vector<Span>& spans, Time capacity) {
 bool areTooLong(const std::vector<Span>& spans, Time first, Time last, Time capacity) {
     constexpr Time most = 20;
     std::vector<std::pair<Time, Time>> parts; // lengths and amounts
+    Time work = 0;
     for (const Span& span : spans)
-        if (const Time length = span.Within(first, last); length > 0) parts.push_back({length, span.amount});
-    for (Time k = 1; k <= most; ++k) {
+        if (const Time length = span.Within(first, last); length > 0) {
+            parts.push_back({length, span.amount});
+            work += length * span.amount;
+        }
+    // Parts count for no more than (k + 1) / k of what they take.
+    for (Time k = 1; k <= most && (k + 1) * work > k * capacity * (last - first); ++k) {
         Time taken = 0;
         for (const auto& [length, amount] : parts) taken += ((k + 1) * length - 1) / (last - first) * amount;
         if (taken > k * capacity) return true;
@@ -83,7 +88,7 @@ bool areTooLong(const std::vector<Span>& spans, Time first, Time last, Time capa
 
 // Some times in which a task has to be done are looked at, and all that has to be done then: in a large plan, fewer.
 bool cantBeArranged(const std::vector<Span>& spans, Time capacity) {
-    constexpr std::size_t most = 100'000; // tasks in all
+    constexpr std::size_t most = 10'000; // tasks in all
     std::vector<std::pair<Time, Time>> times{{spans.front().begin, 0}};
     for (const Span& span : spans) {
         times.push_back({span.begin, span.end});
