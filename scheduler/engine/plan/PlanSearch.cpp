@@ -402,7 +402,8 @@ bool PlanSearch::Mend() {
 }
 
 // What makes room for others is put back wherever there is some, perhaps much later than it could be done: so all are
-// pulled forward once more, with the same people. Where there are knots, that would take too long.
+// pulled forward once more, mostly with the same people, and if that loses nothing. Where there are knots, it would
+// take too long.
 void PlanSearch::KeepForward(Schedule mended) {
     const bool isAsGood = plan_.knots.empty() && list_.Run(mended.starts, mended.preference, mended.choices) &&
                           !mended.IsBetterThan(list_.Result());
