@@ -426,8 +426,8 @@ void TimePrices::average() {
 // Where some cheap schedules have a task early and others late, prices can only tell what it costs in between. In both
 // halves they soon tell more. A few steps to better prices show in which ones they do so most.
 std::vector<TimePrices::Part> TimePrices::halves(Value towards, long& work) const {
-    constexpr int steps = 10;
-    const long each = steps * stepsOfFill();
+    constexpr long steps = 10, longest = 100'000; // a stop waits for all of it
+    const long each = std::min(steps * stepsOfFill(), longest);
     const Value highest = (towards + 1) * fractions;
     TimePrices trial = *this;
     std::vector<Part> best;
