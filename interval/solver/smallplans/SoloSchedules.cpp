@@ -20,6 +20,7 @@ bool SoloSchedules::run(Core& core, Value below, long& work) {
     limit = std::min(limit, below);
     while (!open.empty()) {
         if (work <= 0 || core.stopped()) return false;
+        std::pop_heap(open.begin(), open.end());
         Part part = std::move(open.back());
         open.pop_back();
         explore(std::move(part), core, work);
@@ -28,9 +29,13 @@ bool SoloSchedules::run(Core& core, Value below, long& work) {
 }
 
 Value SoloSchedules::leastCost() const {
-    Value least = limit * SoloWork::fractions;
-    for (const Part& part : open) least = std::min(least, part.least);
-    return ceilOf(least, SoloWork::fractions);
+    const Value least = limit * SoloWork::fractions;
+    return ceilOf(open.empty() ? least : std::min(least, open.front().least), SoloWork::fractions);
+}
+
+void SoloSchedules::add(Part part) {
+    open.push_back(std::move(part));
+    std::push_heap(open.begin(), open.end());
 }
 
 void SoloSchedules::explore(Part part, Core& core, long& work) {
@@ -44,7 +49,7 @@ void SoloSchedules::explore(Part part, Core& core, long& work) {
         if (!raisePrices(part, prices) && best) break;
         const std::optional<SoloWork::Schedule> schedule =
             solo.solve(core, part.windows, part.orders, rounded(prices), work);
-        if (core.stopped()) return open.push_back(std::move(part));
+        if (core.stopped()) return add(std::move(part));
         work -= static_cast<long>(known.size() * (prices.size() + 1));
         if (!schedule) return;
         offer(part, *schedule);
@@ -225,7 +230,7 @@ void SoloSchedules::divide(const Part& part, const Known& best) {
     before.windows[second].last = std::min(before.windows[second].last, moment - 1);
     after.windows[first].first = std::max(after.windows[first].first, moment - lag);
     between.prices[chosen] = 0; // there the order always holds
-    for (Part* next : {&between, &before, &after}) open.push_back(std::move(*next));
+    for (Part* next : {&between, &before, &after}) add(std::move(*next));
 }
 
 // False: there are enough of them.
@@ -240,7 +245,7 @@ bool SoloSchedules::divideByHelpers(const Part& part, const Known& best) {
             next.orders.push_back(
                 {SmallPlan::startOf(first), SmallPlan::startOf(second), plan.tasks[first].ways[0].duration});
             next.prices.push_back(0);
-            open.push_back(std::move(next));
+            add(std::move(next));
         }
     return !together.empty();
 }

@@ -28,6 +28,10 @@ private:
         std::vector<SmallPlan::Order> orders; // those of the plan, and then of tasks that need the same helpers
         std::vector<double> prices;           // by order
         Value least;                          // cost, in fractions
+
+        bool operator<(const Part& other) const { // less promising, or as much but less is known
+            return least > other.least || (least == other.least && orders.size() < other.orders.size());
+        }
     };
     struct Known { // what was the best with some prices
         double cost;
@@ -46,9 +50,10 @@ private:
     double highestPrice = 0; // as much as all tasks together lose in a moment
     Value limit = SmallPlan::impossible;
     std::vector<int> times; // of the cheapest schedule, as the plan numbers them
-    std::vector<Part> open;
+    std::vector<Part> open; // a heap: the most promising one comes first
     std::vector<Known> known;
 
+    void add(Part part);
     void explore(Part part, Core& core, long& work);
     void offer(const Part& part, const SoloWork::Schedule& schedule);
     void take(const SoloWork::Schedule& schedule, const std::vector<int>& found);
