@@ -45,8 +45,7 @@ public:
 
     // Before any task is placed. All others have to come from this one.
     const Beginning& begin(const std::vector<SmallPlan::Window>& windows);
-    // False: it can't be.
-    // Those who can stand in for each other may change places: then `who` tells whose place each kind has.
+    // False: it can't be. Those who can stand in for each other may change places; `who` tells who has each.
     bool place(Beginning& beginning, const Beginning::Step& step, std::vector<int>* who = nullptr) const;
     // By task, when all are placed like that, one after the other.
     std::vector<int> waysOf(const std::vector<Beginning::Step>& steps) const;
