@@ -238,7 +238,7 @@ Value Beginnings::dearerBy(const SmallPlan::End& end, Beginning::Window own, Beg
 bool Beginnings::List::covers(std::size_t number, const Beginning& other) const {
     if ((other.head.avoided & ~heads[number].avoided) != 0) return false;
     Value cost = heads[number].step.cost;
-    const Beginning::Window* own = &windows[number * rules->tied.size()];
+    const Beginning::Window* own = windows.data() + number * rules->tied.size();
     for (std::size_t i = rules->tiedOfTasks; i < rules->tied.size(); ++i) {
         const int time = rules->tied[i];
         cost += dearerBy(rules->plan.ends[time - 2 * rules->plan.size()], own[i], other.windows[time]);
