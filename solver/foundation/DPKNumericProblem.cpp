@@ -356,7 +356,7 @@ DPKNumericProblem::Result DPKNumericProblem::ComeNearer() {
     if (used_ > manyVariables || isAnyDerived_) return Solved;
     DPKEPTargets drawn(capacity_);
     for (unsigned i = 0; i < used_; ++i)
-        if (figure_.IsMeasured(i) && !fixed_[i]) drawn.Set(i, start_[i]);
+        if ((figure_.IsMeasured(i) || nonNegative_[i]) && !fixed_[i]) drawn.Set(i, start_[i]);
     const std::unique_ptr<DPKEPDragging> pull = BuildDragging(drawn);
     const DPKEPFront::Result result = pull->Solve(solution_, DPKEPDragging::Aim::ComeNear);
     if (result == DPKEPFront::Aborted) return TakeSolution(result, start_);

@@ -338,7 +338,6 @@ TEST_F(Figures, OverlappingCircleGetsAnEqualDistance) {
     }
 }
 
-// Lines look the same whichever way they point.
 // The centre is as deep inside a circle as can be. Rounding mustn't tell that it has to go out.
 TEST_F(Figures, CentreOfACircleMayBeAsFarFromItAsOthersAreApart) {
     const DPKHandle circle = Circle(5, 5, 2), centre = Point(5, 5), a = Point(0, 0), b = Point(2.0000001, 0);
@@ -348,6 +347,7 @@ TEST_F(Figures, CentreOfACircleMayBeAsFarFromItAsOthersAreApart) {
     ExpectAt(circle, 5, 5);
 }
 
+// Lines look the same whichever way they point.
 TEST_F(Figures, LinesTurnRoundWhenTheyAreToldTo) {
     const DPKHandle base = Line(0, 0, 1, 0), upright = Line(2, 0, 0, 1), along = Line(0, 3, 1, 0);
     DPKCreateFixation(context, base);

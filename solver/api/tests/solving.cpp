@@ -334,6 +334,19 @@ TEST_F(Solving, WhatMustGoFarGoesNoFartherThanItMust) {
     EXPECT_NEAR(std::abs(X(top)), half, 0.1);
 }
 
+// It would all but vanish, were only its centre to stay.
+TEST_F(Solving, ACircleGivesWayTogetherWithItsRim) {
+    const DPKHandle base = FixedPoint(-5, 0), foot = Point(0, 0), top = Point(0, 10), circle = Circle(3, 10, 3);
+    DPKCreateVerticalDistance(context, 0, base, foot);
+    DPKCreateVerticalDistance(context, 10, base, top);
+    DPKCreateIncidence(context, top, circle);
+    const DPKHandle length = DPKCreateDistance(context, 10, foot, top);
+    ExpectSolved();
+    Edit(length, 0, 12);
+    ExpectSolved();
+    EXPECT_GT(Param(circle, 2), 1.5);
+}
+
 // The outline of a plate with 12 sides, whose corners are rounded or not.
 TEST_F(Solving, ASideThatChangesMovesNothingButItsNeighbours) {
     constexpr int sides = 12;
