@@ -9,6 +9,7 @@
 #include <QCloseEvent>
 #include <QMdiArea>
 #include <QMenu>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -98,6 +99,11 @@ void ChildFrame::Destroy() {
     const QPointer<QWidget> focused = QApplication::focusWidget();
     close();
     if (focused && focused->isVisible()) focused->setFocus();
+}
+
+void ChildFrame::DestroySoon() {
+    closingForGood_ = true;
+    QTimer::singleShot(0, this, [this] { Destroy(); });
 }
 
 // Large enough to work in: cascading gives every window this size.

@@ -37,6 +37,9 @@ public:
     void UpdateTitle();
     // Closes without a question.
     void Destroy();
+    // The same once the running event is over. Until then no command reaches the window: it would go while a dialog of
+    // its own is open.
+    void DestroySoon();
     // The widget outlives its window by a moment.
     bool IsClosed() const { return closingForGood_; }
 

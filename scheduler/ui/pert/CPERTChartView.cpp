@@ -108,9 +108,7 @@ void CPERTChartView::closeSoon() {
     root_ = nullptr;
     solution_ = nullptr;
     history_.clear();
-    QTimer::singleShot(0, this, [this] {
-        if (desktop::ChildFrame* frame = GetFrame()) frame->Destroy();
-    });
+    if (desktop::ChildFrame* frame = GetFrame()) frame->DestroySoon();
 }
 
 void CPERTChartView::removeObject(const IQXObject* object) {

@@ -835,6 +835,20 @@ TEST_F(Multiview, MenusOfferWhatSuitsTheRow) {
     EXPECT_TRUE(menuAt(chart(), {30, 5}).isEmpty()) << "without a calendar the ruler has no units";
 }
 
+// Whoever types fast is ahead of the window, which would go while its own dialog is open.
+TEST_F(Multiview, AWindowTakesNoCommandsOnceItsScheduleIsGone) {
+    ASSERT_TRUE(countHours());
+    IQXSolution& solution = project->createSolution(false);
+    session->openMultiview(&solution);
+    settle();
+    ASSERT_TRUE(app().Query(cmdTimescale).enabled);
+    project->destroySolution(solution);
+    QTimer::singleShot(100, [] {
+        if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget())) dialog->accept();
+    });
+    EXPECT_FALSE(app().Execute(cmdTimescale));
+}
+
 TEST_F(Multiview, TheTimescaleCanBeCoarser) {
     ASSERT_TRUE(countHours());
     IQXJob& job = addTimed("Job", iint(2 * 23), iint(4 * 23), iint(2 * 23));

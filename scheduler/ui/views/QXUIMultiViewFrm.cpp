@@ -98,7 +98,7 @@ void QXUIMultiViewFrm::forgetProject() {
 void QXUIMultiViewFrm::follow(const ModelHint& hint) {
     if (hint.news == News::Destroyed && solution_.is(hint.object)) {
         forgetProject();
-        QTimer::singleShot(0, this, [this] { Destroy(); });
+        DestroySoon();
         return;
     }
     if (hint.news == News::Replaced) {
