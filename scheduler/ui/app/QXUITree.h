@@ -55,7 +55,7 @@ private:
 
         Item* above() const { return static_cast<Item*>(parent()); }
         Item* at(int index) const { return static_cast<Item*>(child(index)); }
-        bool isEmpty() const { return above() && node.kind == ikWorkspace; } // what it stood for is gone
+        bool isEmpty() const { return above() && !node.object && node.kind == ikWorkspace; } // its object is gone
     };
     // The selected item with its surroundings, as commands need it.
     struct Selection {
