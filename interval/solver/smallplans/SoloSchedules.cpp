@@ -12,7 +12,7 @@ SoloSchedules::SoloSchedules(const SmallPlan& plan)
     open.push_back({plan.windows, plan.orders, std::vector<double>(plan.orders.size()), 0});
     constexpr Value most = LeastCost::impossible / 8; // that all orders together may cost
     const std::size_t pairs = plan.tasks.size() * plan.tasks.size() / 2;
-    const auto moments = static_cast<Value>((plan.orders.size() + pairs)) * plan.length;
+    const auto moments = static_cast<Value>(plan.orders.size() + pairs + 1) * plan.length; // one task has no orders
     highestPrice = std::min(solo.steepest(), static_cast<double>(most / SoloWork::fractions / moments));
 }
 

@@ -107,6 +107,33 @@ TEST(LongPlans, GoOnAfterARefusedSchedule) {
     EXPECT_EQ(leastCost(jobs, 5000), 54);
 }
 
+// The other one can wait, and so nothing has an order. Who could do it is busy at first.
+TEST(LongPlans, MayCostOneJobOnly) {
+    constexpr Value end = 1'000'000, duration = 4001, busy[people] = {2600, 2500}, dues[] = {7000, 8000};
+    Core core;
+    const auto use = [&](Term start, Value time, Term person) {
+        return PoolUse{{start, start + time, core.constant(time), noLiteral, core.constant(1)}, person, 0};
+    };
+    std::vector<Variable> starts;
+    std::vector<PoolUse> uses;
+    for (Value person = 1; person <= people; ++person) {
+        uses.push_back(use(core.constant(0), busy[person - 1], core.constant(person)));
+        starts.push_back(core.newVariable(0, end));
+        uses.push_back(use(term(starts.back()), duration, term(core.newVariable(1, people))));
+    }
+    postPools(core, {{0, 1}}, uses);
+    const Variable objective = core.newVariable(0, valueLimit);
+    std::vector<Summand> sum{{-1, objective}};
+    for (const Value due : dues) {
+        sum.push_back({2, core.newVariable(0, end)});
+        core.addPrecedence(term(starts[0]), duration - due, term(sum.back().variable));
+    }
+    core.addSum(sum, 0);
+    Search search(core, objective, starts);
+    ASSERT_EQ(search.next(), Search::Answer::solution);
+    EXPECT_EQ(search.low()[objective], 0);
+}
+
 // In hours, the same plan has few steps; and a job that is due a second later than on the hour, but costs nothing until
 // then, makes them seconds. Every fifth one has to be over soon after it begins.
 TEST(LongPlans, CostAsMuchAsInSteps) {
