@@ -72,7 +72,10 @@ void PlanSearch::TakeTurn() {
     const bool isCloser = mends && Mend();
     if (!mends) Breed();
     long& fruitless = mends ? mended_ : bred_;
-    fruitless = isCloser || Value() < before ? 0 : fruitless + Work() - work;
+    if (Value() < before)
+        fruitless = 0;
+    else if (!isCloser) // no gain yet, as mending always comes closer at first: but it may go on
+        fruitless += Work() - work;
 }
 
 bool PlanSearch::IsGoodEnough() const {
@@ -378,7 +381,7 @@ void PlanSearch::TakeTimes(const Schedule& first, const Schedule& second, double
 
 // ---- children
 
-// Goes on with one schedule for some time, then with another.
+// Goes on with one schedule for some time, then with another. True: less is left to be placed in it.
 bool PlanSearch::Mend() {
     if (patience_ <= 0 && !TakeToMend()) {
         Breed();
