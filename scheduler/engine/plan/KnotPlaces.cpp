@@ -22,7 +22,8 @@ bool KnotPlaces::Find(int knot, double most) {
 
 // ---- how far the blocks are apart
 
-// The longest ways between any two (Floyd and Warshall).
+// The longest ways between any two (Floyd and Warshall). Where durations are open, the shortest ones may have blocks
+// push each other for ever: then these ways have no end.
 const KnotPlaces::Distances& KnotPlaces::FindDistances() {
     constexpr Time none = -ProjectPlan::never;
     Distances& distances = distances_[knot_];
@@ -43,7 +44,8 @@ const KnotPlaces::Distances& KnotPlaces::FindDistances() {
         for (std::size_t a = 0; a < count; ++a)
             for (std::size_t b = 0; b < count; ++b)
                 if (distances[a][over] > none && distances[over][b] > none)
-                    distances[a][b] = std::max(distances[a][b], distances[a][over] + distances[over][b]);
+                    distances[a][b] =
+                        std::max(distances[a][b], std::min(-none, distances[a][over] + distances[over][b]));
     return distances;
 }
 

@@ -436,3 +436,34 @@ TEST(TightTimes, HoursThatNobodyCanShareOutAreTold) {
         IQXEScheduler::destroy(s);
     }
 }
+
+// Each job begins before any other ends, and nobody has said how long they take: the shortest durations can't do that.
+TEST(TightTimes, JobsOfOpenDurationsMeet) {
+    constexpr int count = 45, deadline = 60;
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    s.QXIGetMainJob()->SetFinishValue(0, deadline);
+    IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+    std::vector<IQXEJob*> jobs;
+    for (int i = 0; i < count; ++i) {
+        pool.QXIAddResource(IQXEResource::create("Person", &s, nullptr));
+        jobs.push_back(&IQXEJob::create("Job", &s, nullptr));
+        jobs.back()->SetDurationValue(0, deadline);
+        jobs.back()->QXIAttachPool(&pool, 1, true, true, nullptr, nullptr);
+    }
+    for (IQXEJob* first : jobs)
+        for (IQXEJob* second : jobs)
+            if (first != second) IQXEConstraintJobOrder::create(first, second, jspStartFinish, rtLess, 0, &s);
+    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+    ASSERT_EQ(ssFound, s.SkipToNextSolution());
+    s.GetCurrentSolution();
+    int lastStart = 0, firstFinish = deadline;
+    for (IQXEJob* job : jobs) {
+        int start, finish, high;
+        job->GetStartValue(start, high);
+        job->GetFinishValue(finish, high);
+        lastStart = std::max(lastStart, start);
+        firstFinish = std::min(firstFinish, finish);
+    }
+    EXPECT_LT(lastStart, firstFinish);
+    IQXEScheduler::destroy(s);
+}
