@@ -451,6 +451,23 @@ bool SolutionSearch::Decide() {
     return true;
 }
 
+// The current values are narrowed to the solution's values of these. Its last digits may contradict the rest: then they
+// count roughly, and at worst all values are the solution's. False: stopped.
+bool SolutionSearch::KeepReals(const std::vector<unsigned>& reals, const Snapshot& solution) {
+    if (reals.empty()) return Settle();
+    const Snapshot open = values_.Take();
+    for (const bool roughly : {false, true}) {
+        values_.Use(open);
+        for (const unsigned real : reals) roughly ? values_.CopyRoughly(real, solution) : values_.Copy(real, solution);
+        task_.wasStopped();
+        const bool fits = values_.Narrow();
+        if (task_.wasStopped()) return false;
+        if (fits) return true;
+    }
+    values_.Use(solution);
+    return true;
+}
+
 // The model's values become the solution, or what its decisions leave open.
 SolutionState SolutionSearch::Show() {
     if (!GivesRanges()) {
@@ -458,15 +475,14 @@ SolutionState SolutionSearch::Show() {
         return ssFound;
     }
     values_.Use(root_);
-    std::vector<unsigned> reals;
-    for (const unsigned objective : task_.objectives)
-        if (IsReal(objective)) reals.push_back(objective);
-    for (const unsigned real : reals) values_.Copy(real, toShow_);
     if (undecided_)
         decisions_.Keep(toShow_);
     else
         for (const unsigned variable : asked_) values_.Copy(variable, toShow_);
-    if (!Settle()) return ssAborted;
+    std::vector<unsigned> reals;
+    std::copy_if(task_.objectives.begin(), task_.objectives.end(), std::back_inserter(reals),
+                 [this](unsigned objective) { return IsReal(objective); });
+    if (!KeepReals(reals, toShow_)) return ssAborted;
     if (!reals.empty()) Shorten(reals, values_.Take());
     toShow_.reset();
     return ssFound;

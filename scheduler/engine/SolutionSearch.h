@@ -103,6 +103,7 @@ private:
 
     // The others.
     bool Decide();
+    bool KeepReals(const std::vector<unsigned>& reals, const Snapshot& solution);
     SolutionState Show();
     bool FindLoose(const Snapshot& solution);
     SolutionState List();

@@ -10,7 +10,9 @@
 boxarith::real_ival Meant(boxarith::real_ival value) {
     constexpr int many = 12;
     constexpr double rounding = 4 * std::numeric_limits<double>::epsilon(); // of sums on the way
+    constexpr double largestExact = 0x1p53;
     if (value.low != value.high || !std::isfinite(value.low)) return value;
+    if (value.low == std::trunc(value.low) && std::fabs(value.low) < largestExact) return value; // nothing to round
     char text[32]{};
     std::to_chars(text, std::end(text) - 1, value.low, std::chars_format::scientific);
     char* const exponent = std::find(text, std::end(text) - 1, 'e');
@@ -73,13 +75,21 @@ bool Values::FixShortest(unsigned real) const {
     return true;
 }
 
+// 11.9999998 may turn out to be 12, and 9999999999999998 to be 1e16.
+boxarith::real_ival Values::RoughlyOf(unsigned real, const Snapshot& snapshot) const {
+    const boxarith::real_ival value = uir_addr_get_real(uir_get_value_from_tbl(model_, real, snapshot->get()));
+    constexpr double lastDigits = 16 * std::numeric_limits<double>::epsilon();
+    const double leeway = std::max(environment_->accuracy / 100, lastDigits * std::fabs(value.high));
+    return {value.low - leeway, value.high + leeway};
+}
+
 void Values::LimitHigh(unsigned real, const Snapshot& to) const {
     uir_value* place = PlaceOf(real);
-    const double limit = uir_addr_get_real(uir_get_value_from_tbl(model_, real, to->get())).high;
-    constexpr double lastDigits = 16 * std::numeric_limits<double>::epsilon();
-    // 11.9999998 may turn out to be 12, and 9999999999999998 to be 1e16.
-    const double leeway = std::max(environment_->accuracy / 100, lastDigits * std::fabs(limit));
-    uir_addr_set_real(place, {uir_addr_get_real(place).low, limit + leeway});
+    uir_addr_set_real(place, {uir_addr_get_real(place).low, RoughlyOf(real, to).high});
+}
+
+void Values::CopyRoughly(unsigned real, const Snapshot& from) const {
+    uir_addr_set_real(PlaceOf(real), RoughlyOf(real, from));
 }
 
 void Values::Copy(unsigned variable, const Snapshot& from) const {

@@ -29,6 +29,7 @@ public:
     void Limit(unsigned variable, int low, int high) const { uir_addr_set_int(PlaceOf(variable), low, high); }
     void LimitHigh(unsigned real, const Snapshot& to) const;
     void Copy(unsigned variable, const Snapshot& from) const;
+    void CopyRoughly(unsigned real, const Snapshot& from) const;    // up to its last digits
     bool FitRuns() const { return uir_fits_runs(model_) != 0; }     // else whatever is calculated now ends them
     bool Narrow() const { return Propagate(model_, environment_); } // false: they contradict the model, or it stopped
     bool Settle() const { return Propagate(model_, environment_, true); } // true: what is exact now is a solution
@@ -43,4 +44,5 @@ private:
     const boxarith::env* const environment_;
 
     uir_value* PlaceOf(unsigned variable) const { return uir_get_value(model_, variable); }
+    boxarith::real_ival RoughlyOf(unsigned real, const Snapshot& snapshot) const;
 };

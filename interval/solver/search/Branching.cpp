@@ -150,9 +150,10 @@ Literal Branching::openChoice() const {
 // Where the search would creep to a point that satisfies all sums, the core may know one: then it goes there.
 Literal Branching::towardsSums() {
     if (proposalsSeen != core.proposalCount()) {
-        if (way.empty()) { // what follows from each step changes the proposal a little
+        if (way.empty() && pointsLeft > 0) { // what follows from each step changes the proposal a little
             way = core.lastProposal();
             proposalsSeen = core.proposalCount();
+            pointsLeft -= way.size() > 1;
         }
     } else if (const auto point = core.takeSolutionOfSums(); !point.empty()) {
         way.clear();

@@ -32,6 +32,7 @@ public:
     void beginDescent() {
         delays.clear();
         proposalsSeen = 0;
+        pointsLeft = mostPoints;
     }
     void returnTo(int level); // where the core stands again
     void compact() { activity.compact(); }
@@ -61,6 +62,9 @@ private:
     int lowestFailures = 0, lowestPause = 0;
     Literals way;          // to a point that satisfies all sums, the next step last
     int proposalsSeen = 0; // by statements, in this descent
+    // Proposed points may break a limit by their last digits: each refutes only itself, and the next lies just beside.
+    static constexpr int mostPoints = 8;
+    int pointsLeft = mostPoints; // in this descent
 
     const std::vector<Value>& best() const { return guide ? *guide : bestSolution; }
     int branchable() const { return modelSize > 0 ? modelSize : core.variableCount(); }

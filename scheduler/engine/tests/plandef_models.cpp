@@ -1,4 +1,5 @@
 #include "scheduler/engine/tests/support/NamedProject.h"
+#include "scheduler/engine/tests/support/StopAfter.h"
 
 #include <algorithm>
 #include <functional>
@@ -236,6 +237,64 @@ TEST(PlandefModels, NarrowedSolutionsKeepToAllRealGoals) {
     }
 }
 
+// Reals that are known to the last digits only: the next point lies just beside one that these refute, and a solution's
+// own values may contradict what follows from them.
+TEST(PlandefModels, NarrowedSolutionsShowWhatTwoRealGoalsReach) {
+    struct Case {
+        const char* text;
+        bool isLargest; // the second goal
+        double first, second;
+    };
+    const Case cases[] = {
+        {"a >= 0.1; a <= 11.8; b >= 2.1; b <= 3.8; y <= 2; y >= 0;"
+         "first = 1.4 - 0.9 * x * a + 2.2 * a + y; second = 0.7 - 0.2 * a + 1.6 * y * b + 2.7 * b;",
+         true, 1.4 + 2.2 * 11.8 + 2, 0.7 - 0.2 * 11.8 + (1.6 * 2 + 2.7) * 3.8},
+        {"a = 0.0; b >= (-2.3); b <= 8.0; first = 1.8 + 0.4 * y; second = 1.5 + 3.7 * y * b;", false, 3,
+         1.5 - 3.7 * 3 * 2.3},
+        {"a >= 1.4; a <= 4.2; b >= 2; b <= 4.7; (-1.0) + 3.4 * y * b = (-0.5) + 2.7 * a - 3.0 * a;"
+         "first = 0.3 * b - 1.2 * x; second = 3.3 * b - 2.3 * y * b + 0.5 * A.Start;",
+         true, 0.3 * 4.7, 3.3 * 4.7 + 0.5 * 2},
+        {"a >= 1.9; a <= 3.5; b >= (-0.3); b <= 6.7; 1.6 + 1.5 * a + 2.8 * y * b - 2.7 * A.Start = (-1.8) + 1.5 * b + "
+         "x * a;"
+         "0.7 + 2.6 * x = (-1.7) + 2.6 * a + 3.7 * y; first = (-1.7) - 1.2 * y; second = 2.0 + 3.1 * y * b;",
+         false, -0.5, 2 - 3.1 * (3.4 + 1.5 * 6.1 / 2.6) / 4.3},
+    };
+    for (const auto& [text, isLargest, first, second] : cases) {
+        SCOPED_TRACE(text);
+        NamedProject p(3);
+        StopAfter stop(300); // questions
+        p.s.SetAbortProc(&stop);
+        p.integer("x", 0, 2);
+        p.integer("y", -2, 3);
+        p.job("A", 1);
+        const auto real = [&p](const char* name) {
+            IQXERealVariable& made = IQXERealVariable::create(name, &p.s);
+            p.names[name] = &made;
+            return &made;
+        };
+        real("a");
+        real("b");
+        IQXERealVariable *one = real("first"), *other = real("second");
+        IQXEMaximize::create(one, &p.s);
+        if (isLargest)
+            IQXEMaximize::create(other, &p.s);
+        else
+            IQXEMinimize::create(other, &p.s);
+        p.s.SetSolutionOption(IQXEScheduler::soNarrowed);
+        p.s.PreGenerate();
+        ASSERT_EQ(p.read(text).code, 0);
+        ASSERT_TRUE(p.calculate());
+        ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
+        p.s.GetCurrentSolution();
+        for (const auto& [goal, best] : {std::pair(one, first), std::pair(other, second)}) {
+            double low = 0, high = 0;
+            goal->GetValue(low, high);
+            EXPECT_NEAR(low, best, 1e-3);
+            EXPECT_NEAR(high, best, 1e-3);
+        }
+    }
+}
+
 // As a person reads it off and types it, for schedules that have 41 / 30 and the like.
 TEST(PlandefModels, ManyDigitsWereRoundedAtTheLast) {
     for (const double typed : {1.36666666666667, 1.3666666666667, 41 / 30.0, 1.3666, 1.3667}) {
@@ -248,6 +307,18 @@ TEST(PlandefModels, ManyDigitsWereRoundedAtTheLast) {
         p.s.PreGenerate();
         ASSERT_EQ(p.read("real total; share = total / 6.0; total = 2.7 * A.Finish + 0.1 * B.Start;").code, 0);
         EXPECT_EQ(p.calculate() && p.s.SkipToNextSolution() == ssFound, std::abs(typed - 41 / 30.0) < 1e-12) << typed;
+    }
+}
+
+TEST(PlandefModels, LargeWholeNumbersWereNotRounded) {
+    for (const double typed : {123'456'789'012.0, 123'456'789'012.3}) {
+        NamedProject p;
+        IQXERealVariable& amount = IQXERealVariable::create("amount", &p.s);
+        amount.SetValue(typed);
+        p.names["amount"] = &amount;
+        p.s.PreGenerate();
+        ASSERT_EQ(p.read("amount >= 123456789012.3;").code, 0);
+        EXPECT_EQ(p.calculate(), typed > 123'456'789'012) << typed;
     }
 }
 
