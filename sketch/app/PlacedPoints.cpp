@@ -74,20 +74,23 @@ std::vector<TDF_Label> PlacedPoints::FindMeeting(const TDF_Label& point) const {
     return meeting;
 }
 
-// Of a segment; the point itself if it ends none.
-void PlacedPoints::MoveEnd(const TDF_Label& end, const gp_Pnt2d& place, SketchSolver& solver,
-                           ScriptRecorder* script) const {
+// The point, or the segment that it ends: all of it at once, as its ends may change places.
+void PlacedPoints::MoveInSolver(const TDF_Label& point, const SketchSolver::Places& places, SketchSolver& solver,
+                                ScriptRecorder* script) const {
     const TopoDS_Face& face = document_.GetSketchFace();
-    const bool isObject = document_.IsObjectLabel(end);
-    const TDF_Label object = isObject ? end : end.Father();
+    const auto placeOf = [&](const TDF_Label& each) {
+        const auto found = std::ranges::find(places, each, &SketchSolver::Place::first);
+        return found == places.end() ? *FindCentre(*solver.FindShape(each), face) : found->second;
+    };
+    const bool isObject = document_.IsObjectLabel(point);
+    const TDF_Label object = isObject ? point : point.Father();
     const TopoDS_Shape old = *solver.FindShape(object);
     TopoDS_Shape moved;
     if (isObject) {
-        moved = MakeVertex(place, face);
+        moved = MakeVertex(placeOf(point), face);
     } else if (GetEdgeCurveType(old, face) == GeomAbs_Line) {
         std::vector<gp_Pnt2d> ends;
-        for (const TDF_Label& each : CollectChildLabels(object))
-            ends.push_back(each == end ? place : *FindCentre(*solver.FindShape(each), face));
+        for (const TDF_Label& each : CollectChildLabels(object)) ends.push_back(placeOf(each));
         if (ends.size() == 2 && ends[0].Distance(ends[1]) > samePlace)
             moved = MoveSegmentEdge(old, ends[0], ends[1], face);
     }
@@ -125,16 +128,20 @@ void PlacedPoints::TakeAlong(const SketchSolver::Place& put, SketchSolver& solve
                                      [&](const TDF_Label& follower) { return !CanFollow(follower, point); });
     const gp_Pnt2d start = holder == meeting.end() ? place : placeOf(*holder);
     for (const TDF_Label& each : meeting)
-        if (placeOf(each).Distance(start) > samePlace) MoveEnd(each, start, solver, script);
+        if (placeOf(each).Distance(start) > samePlace) MoveInSolver(each, {{each, start}}, solver, script);
 }
 
 void PlacedPoints::Prepare(SketchSolver& solver, ScriptRecorder* script) {
     ForgetLeft();
     areDragged_ = WereMovedTogether();
+    SketchSolver::Places origins;
     if (areDragged_)
-        for (const Placed& placed : places_) MoveEnd(placed.put.first, *placed.origin, solver, script);
-    else
-        for (const Placed& placed : places_) TakeAlong(placed.put, solver, script);
+        for (const Placed& placed : places_) origins.emplace_back(placed.put.first, *placed.origin);
+    for (const Placed& placed : places_)
+        if (areDragged_)
+            MoveInSolver(placed.put.first, origins, solver, script);
+        else
+            TakeAlong(placed.put, solver, script);
 }
 
 // After it -----------------------------------------------------------------------------------------------------------

@@ -49,7 +49,8 @@ private:
     TDF_Label FindSet(const TDF_Label& point) const;
     bool CanFollow(const TDF_Label& follower, const TDF_Label& point) const;
     std::vector<TDF_Label> FindMeeting(const TDF_Label& point) const;
-    void MoveEnd(const TDF_Label& end, const gp_Pnt2d& place, SketchSolver& solver, ScriptRecorder* script) const;
+    void MoveInSolver(const TDF_Label& point, const SketchSolver::Places& places, SketchSolver& solver,
+                      ScriptRecorder* script) const;
 
     const CDPKTestDoc& document_;
     std::vector<Placed> places_;

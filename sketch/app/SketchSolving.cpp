@@ -105,7 +105,9 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     });
     if (document_.script_) document_.script_->ApplyChanges(brought);
     // Who stops a solve that is just done wants no change, either.
-    if (!solved.value_or(0) || stop_) {
+    hasFailed_ = !solved.value_or(0) || stop_;
+    if (hasFailed_) {
+        placed_.ForgetOrigins(); // the next try begins where the user put them
         UpdateConstraintStates(solver);
         isSolved_ = !stop_ && HasFaultyConstraints(); // trying again leads nowhere
         ReportStatus(solved ? std::optional(adapter.GetStatus()) : std::nullopt, extraText, document_.GetSketchLabel());
@@ -235,6 +237,7 @@ void SketchSolving::Forget() {
     marksOfFailure_.clear();
     mayHaveFaulty_ = true;
     isSolved_ = true;
+    hasFailed_ = false;
     placed_.Forget();
     unsolvedStates_.clear();
 }
@@ -254,6 +257,7 @@ void SketchSolving::OnReturn() {
     const int state = document_.GetData()->GetData()->Time();
     placed_.OnReturn(state);
     isSolved_ = !unsolvedStates_.contains(state);
+    hasFailed_ = false;
     TakeBackMarksOfFailure();
 }
 

@@ -49,7 +49,7 @@ public:
     // Something else than a value has changed, and not by a solve.
     void DropRestingSolver() { restingSolver_.reset(); }
     // The user has put these points and centres there.
-    void Put(const std::vector<PlacedPoints::Move>& moves) { placed_.Add(moves, isSolved_); }
+    void Put(const std::vector<PlacedPoints::Move>& moves) { placed_.Add(moves, isSolved_ && !hasFailed_); }
     bool HasFaultyConstraints() const;
     int GetPrompt() const; // the text that says what to do next
 
@@ -80,6 +80,7 @@ private:
     // Nothing that constraints ask for has changed since the last solve. Undo and Redo lead to states where it has.
     bool isSolved_ = true;
     std::unordered_set<int> unsolvedStates_;
+    bool hasFailed_ = false; // the last solve: the constraints hold nowhere that is known
     // The last command couldn't be solved and has ended incremental solving.
     struct EndOfIncremental {
         int state; // of the data, to which the command leads

@@ -405,8 +405,26 @@ TEST_F(Objects, AHoleStaysWhereItIsWhenACornerOrASideIsDroppedBeyondIt) {
             document->Calculate();
             EXPECT_NEAR(before.Distance(*FindCentre(GetLabelShape(hole), Face(*document))), 0, 1e-6);
             EXPECT_NEAR(At(Part(sides[2], 0)).Y(), 5, 1e-6);
-            if (!isWholeSide) EXPECT_NEAR(At(Part(sides[2], 0)).X(), 4, 1e-6) << "as near as its side lets it";
+            if (!isWholeSide) {
+                EXPECT_NEAR(At(Part(sides[2], 0)).X(), 4, 1e-6) << "as near as its side lets it";
+            }
         }
+}
+
+TEST_F(Objects, ASideCanBeDroppedWhereItsOtherEndWas) {
+    const gp_Pnt2d corners[] = {{0, 0}, {10, 1}, {11, 7}, {-1, 5}};
+    std::vector<TDF_Label> sides;
+    for (int i = 0; i < 4; ++i) sides.push_back(AddSegment(corners[i], corners[(i + 1) % 4]));
+    for (int i = 0; i < 4; ++i) Constrain(TDataXtd_COINCIDENT, {Part(sides[i], 1), Part(sides[(i + 1) % 4], 0)});
+    const TDF_Label hole = Add(MakeCircleEdge({3, 3}, 0.5, 0, 2 * pi, Face(*document)), false);
+    Constrain(TDataXtd_DISTANCE, {hole, sides[2]}, 1.5);
+    document->Calculate();
+    document->DragBegin(sides[2], 11, 7);
+    document->DragMove(23, 9);
+    document->DragEnd();
+    document->Calculate();
+    EXPECT_LT(At(Part(sides[2], 0)).Distance({23, 9}), 1e-6);
+    EXPECT_LT(At(Part(sides[2], 1)).Distance(corners[2]), 1e-6);
 }
 
 TEST_F(Objects, WhatIsDroppedTogetherStaysTogether) {
