@@ -300,7 +300,7 @@ const CDPKTestConstrProp* CDPKTestConstrDlgBar::GetChecked() const {
 
 // Kinds that take one object are created for each of them. What is tied so already is passed over.
 std::vector<std::vector<TDF_Label>> CDPKTestConstrDlgBar::CollectUntied(const CDPKTestConstrProp& type) const {
-    const ExistingConstraints existing(sketch_->GetSketchLabel(), type);
+    const ExistingConstraints existing(*sketch_, type);
     const std::vector<TDF_Label> objects = GetMeasuredObjects(type, objects_, *sketch_);
     const std::size_t count = type.argumentCount == 1 ? 1 : objects.size();
     std::vector<std::vector<TDF_Label>> untied;

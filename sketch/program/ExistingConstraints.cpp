@@ -1,16 +1,19 @@
 #include "sketch/program/ExistingConstraints.h"
 
-#include "sketch/app/labels.h"
-
 #include <algorithm>
 
-ExistingConstraints::ExistingConstraints(const TDF_Label& sketch, const CDPKTestConstrProp& type) : type_(type) {
-    for (const TDF_Label& label : CollectChildLabels(sketch)) {
+ExistingConstraints::ExistingConstraints(const CDPKTestDoc& sketch, const CDPKTestConstrProp& type) : type_(type) {
+    const auto isFixed = [&](const TDF_Label& point) { return IsFixed(sketch.GetSketchLabel(), point); };
+    for (const TDF_Label& label : CollectChildLabels(sketch.GetSketchLabel())) {
         const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
-        if (constraint.IsNull() || constraint->GetType() != type.code) continue;
-        std::vector<TopoDS_Shape> objects;
-        for (const TDF_Label& copy : CollectChildLabels(label)) objects.push_back(GetLabelShape(copy));
-        objects_.insert(KeyOf(objects));
+        if (!constraint.IsNull() && constraint->GetType() == type.code) {
+            std::vector<TopoDS_Shape> objects;
+            for (const TDF_Label& copy : CollectChildLabels(label)) objects.push_back(GetLabelShape(copy));
+            objects_.insert(KeyOf(objects));
+        } else if (type.code == TDataXtd_FIX && IsSplineEdge(GetLabelShape(label), sketch.GetSketchFace()) &&
+                   std::ranges::all_of(CollectChildLabels(label), isFixed)) {
+            objects_.insert(KeyOf({GetLabelShape(label)})); // by its points
+        }
     }
 }
 

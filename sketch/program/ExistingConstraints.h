@@ -1,16 +1,13 @@
 #pragma once
 // The constraints of one kind that a sketch has. A second one on the same objects says nothing new.
 
-#include "sketch/app/constraint_types.h"
-
-#include <TDF_Label.hxx>
+#include "sketch/app/CDPKTestDoc.h"
 
 #include <set>
-#include <vector>
 
 class ExistingConstraints {
 public:
-    ExistingConstraints(const TDF_Label& sketch, const CDPKTestConstrProp& type);
+    ExistingConstraints(const CDPKTestDoc& sketch, const CDPKTestConstrProp& type);
     bool Tie(const std::vector<TopoDS_Shape>& objects) const { return objects_.contains(KeyOf(objects)); }
 
 private:

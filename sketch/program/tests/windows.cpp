@@ -124,6 +124,9 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
 
 TEST_F(Windows, NothingIsTiedTwiceInTheSameWay) {
     for (const double x : {0, 10, 20, 30}) Add(MakeSegmentEdge({x, 0}, {x + 8, 1}, Face()));
+    Do(CreateSpline);
+    for (const double x : {0, 5, 10}) Click(x, x * (10 - x));
+    Do(CreateSpline);
     Do(ShowQuickConstraints);
     struct {
         const char* kind;
@@ -134,6 +137,8 @@ TEST_F(Windows, NothingIsTiedTwiceInTheSameWay) {
                    {"Parallel", {0, 1}, 1},
                    {"Parallel", {1, 0}, 0},
                    {"Parallel", {1, 2}, 1},
+                   {"Fixation", {4}, 3}, // by its points
+                   {"Fixation", {4}, 0},
                    {"Symmetry", {0, 1, 2}, 1},
                    {"Symmetry", {1, 0, 2}, 0},
                    {"Symmetry", {0, 2, 1}, 1},
