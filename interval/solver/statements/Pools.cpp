@@ -2,6 +2,7 @@
 #include "interval/solver/statements/FullPool.h"
 #include "interval/solver/statements/tasks.h"
 #include <algorithm>
+#include <map>
 #include <utility>
 
 namespace interval {
@@ -187,6 +188,7 @@ bool Pools::chooseAnother(Core& core, const PoolUse& known, const PoolUse& other
 
 bool Pools::prepareTree(Core& core) {
     if (hasMachines) return true;
+    if (!haveRoomInPhases(core)) return false;
     std::vector<double> rivals(resources);
     const auto forCandidates = [&](bool shares, auto action) {
         for (const PoolUse& use : uses) {
@@ -227,15 +229,55 @@ bool Pools::prepareTree(Core& core) {
     return true;
 }
 
+bool Pools::takesOneAlone(const Core& core, const PoolUse& use) const {
+    const bool isSure = core.low(use.choice) > 0 && core.high(use.choice) <= static_cast<Value>(pools[use.pool].size());
+    return isSure && !use.shares && surelyUsed(core, use.task);
+}
+
+// All that lies between two times, of which one follows soon after the other, like the ends of a phase. Where that is
+// more than its resources can do, a search that puts tasks in order would try all orders, wherever the phase begins.
+bool Pools::haveRoomInPhases(const Core& core) const {
+    constexpr Value longest = Value{1} << 40;
+    const std::span<const Precedence> orders = core.precedences();
+    const auto limits =
+        std::count_if(orders.begin(), orders.end(), [](const Precedence& order) { return order.lag < 0; });
+    if (limits == 0 || static_cast<double>(limits) * static_cast<double>(uses.size()) > mostPairs) return true;
+    std::map<std::pair<Side, Side>, Value> lags;
+    for (const Precedence& order : orders) {
+        if (order.condition.exists()) continue;
+        Value& lag = lags.try_emplace({order.from, order.to}, order.lag).first->second;
+        lag = std::max(lag, order.lag);
+    }
+    const auto isOrdered = [&](Term first, Term second) {
+        if (first.side == second.side) return first.offset <= second.offset;
+        const auto order = lags.find({first.side, second.side});
+        return order != lags.end() && first.offset <= second.offset + order->second;
+    };
+    for (const auto& [sides, lag] : lags) {
+        if (lag >= 0) continue;
+        const Term end{sides.first, 0}, begin{sides.second, 0};
+        std::vector<char> isNeeded(resources);
+        Value work = 0;
+        for (const PoolUse& use : uses) {
+            if (!isOrdered(begin, use.task.start) || !isOrdered(use.task.finish, end)) continue;
+            if (!takesOneAlone(core, use)) continue;
+            work += std::clamp<Value>(core.low(use.task.duration), 0, longest);
+            const auto [first, last] = placesOf(core, use);
+            for (Value choice = first; choice <= last; ++choice) isNeeded[resourceAt(use, choice)] = true;
+        }
+        if (work > 0 && (work - 1) / std::count(isNeeded.begin(), isNeeded.end(), true) >= -lag) return false;
+    }
+    return true;
+}
+
 void Pools::postFullPool(Core& core) const {
     std::vector<Task> tasks;
     std::vector<char> isNeeded(resources);
     for (const PoolUse& use : uses) {
-        const Value first = core.low(use.choice), last = core.high(use.choice);
-        const bool isSure = first > 0 && last <= static_cast<Value>(pools[use.pool].size());
-        if (!isSure || use.shares || !surelyUsed(core, use.task) || core.fixed(use.task.start)) continue;
+        if (!takesOneAlone(core, use) || core.fixed(use.task.start)) continue;
         if (!core.fixed(use.task.duration) || core.low(use.task.duration) <= 0) continue;
         tasks.push_back(use.task);
+        const auto [first, last] = placesOf(core, use);
         for (Value choice = first; choice <= last; ++choice) isNeeded[resourceAt(use, choice)] = true;
     }
     FullPool::post(core, std::move(tasks), static_cast<int>(std::count(isNeeded.begin(), isNeeded.end(), true)));

@@ -55,6 +55,8 @@ private:
     bool mayMeet(const PoolUse& a, const PoolUse& b) const {
         return hasMachines ? a.shares != b.shares : !a.shares || !b.shares;
     }
+    bool takesOneAlone(const Core& core, const PoolUse& use) const; // surely
+    bool haveRoomInPhases(const Core& core) const;
     void postFullPool(Core& core) const;
     bool compareAll(Core& core, bool backward);
     bool compare(Core& core, const PoolUse& a, const PoolUse& b) const;

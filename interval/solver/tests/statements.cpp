@@ -361,6 +361,28 @@ TEST(Statements, ManyTasksOfAPool) {
     EXPECT_LT(possible, 250);
 }
 
+// It may begin at any time: to try them all would take for ever.
+TEST(Statements, PoolsTellThatAPhaseIsTooShort) {
+    constexpr Value jobs = 9, work = jobs * (jobs + 1) / 2, people = 2, end = 1000, patience = 20'000'000;
+    constexpr Value shortest = (work + people - 1) / people; // 9 + 8 + 6 hours for one of them
+    for (const Value length : {shortest - 1, shortest}) {
+        Core core;
+        const Variable first = core.newVariable(0, end), last = core.newVariable(0, end);
+        std::vector<Variable> starts;
+        std::vector<PoolUse> uses;
+        for (Value duration = 1; duration <= jobs; ++duration) {
+            const Term start = term(starts.emplace_back(core.newVariable(0, end))), finish = start + duration;
+            uses.push_back({{start, finish, core.constant(duration)}, term(core.newVariable(1, people)), 0});
+            core.addPrecedence(term(first), 0, start);
+            core.addPrecedence(finish, 0, term(last));
+        }
+        core.addPrecedence(term(last), -length, term(first));
+        postPools(core, {{0, 1}}, uses);
+        Search search(core, -1, starts);
+        EXPECT_EQ(search.next(patience), length < shortest ? Search::Answer::none : Search::Answer::solution);
+    }
+}
+
 TEST(Statements, Stock) {
     checkMany(400, [](Plan& plan) {
         std::vector<int> tasks;
