@@ -381,7 +381,7 @@ void PlanSearch::TakeTimes(const Schedule& first, const Schedule& second, double
 
 // ---- children
 
-// Goes on with one schedule for some time, then with another. True: less is left to be placed in it.
+// Goes on with one schedule for some time, then with another. True: it isn't done, but less is left to be placed.
 bool PlanSearch::Mend() {
     if (patience_ <= 0 && !TakeToMend()) {
         Breed();
@@ -401,7 +401,7 @@ bool PlanSearch::Mend() {
         if (!HasSchedule() || step_ <= plan_.unit) longer_ *= growth;
         step_ /= 2;
     }
-    return isCloser;
+    return isCloser && !isDone;
 }
 
 // What makes room for others is put back wherever there is some, perhaps much later than it could be done: so all are

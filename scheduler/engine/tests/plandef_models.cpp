@@ -162,8 +162,7 @@ TEST(PlandefModels, TheBestMixtureIsFoundAtOnce) {
     for (const auto& [text, best] : cases) {
         SCOPED_TRACE(text);
         NamedProject p(1);
-        IQXERealVariable& worth = IQXERealVariable::create("worth", &p.s);
-        p.names["worth"] = &worth;
+        IQXERealVariable& worth = p.real("worth");
         IQXEMaximize::create(&worth, &p.s);
         p.s.PreGenerate();
         ASSERT_EQ(p.read(text).code, 0);
@@ -181,14 +180,9 @@ TEST(PlandefModels, TheBestMixtureIsFoundAtOnce) {
 TEST(PlandefModels, AllThatAreAsGoodAreListed) {
     NamedProject p(5);
     p.s.QXIGetMainJob()->SetFinishValue(5);
-    const auto real = [&p](const char* name) {
-        IQXERealVariable& made = IQXERealVariable::create(name, &p.s);
-        p.names[name] = &made;
-        return &made;
-    };
-    real("a");
+    p.real("a");
     IQXEIntVariable& x = p.integer("x", 0, 3);
-    IQXERealVariable *cheap = real("cheap"), *large = real("large");
+    IQXERealVariable *cheap = &p.real("cheap"), *large = &p.real("large");
     for (IQXERealVariable* goal : {cheap, large}) IQXEMaximize::create(goal, &p.s);
     p.s.PreGenerate();
     const char* text = "a >= 1.5; a <= 11; x = 2 -> 0.0 + (-4.0) * a + 3.0 * x = 0;"
@@ -201,8 +195,7 @@ TEST(PlandefModels, AllThatAreAsGoodAreListed) {
 TEST(PlandefModels, LargeNumbersLoseNoSolutions) {
     NamedProject p;
     IQXEIntVariable &x = p.integer("x", 2'000'000'000, 2'000'000'001), &y = p.integer("y", 1, 3);
-    IQXERealVariable& area = IQXERealVariable::create("area", &p.s);
-    p.names["area"] = &area;
+    IQXERealVariable& area = p.real("area");
     IQXEMaximize::create(&area, &p.s);
     p.s.PreGenerate();
     EXPECT_EQ(p.read("area = x * x; max(x * 2000000000, 1.75) > y;").code, 0);
@@ -267,14 +260,9 @@ TEST(PlandefModels, NarrowedSolutionsShowWhatTwoRealGoalsReach) {
         p.integer("x", 0, 2);
         p.integer("y", -2, 3);
         p.job("A", 1);
-        const auto real = [&p](const char* name) {
-            IQXERealVariable& made = IQXERealVariable::create(name, &p.s);
-            p.names[name] = &made;
-            return &made;
-        };
-        real("a");
-        real("b");
-        IQXERealVariable *one = real("first"), *other = real("second");
+        p.real("a");
+        p.real("b");
+        IQXERealVariable *one = &p.real("first"), *other = &p.real("second");
         IQXEMaximize::create(one, &p.s);
         if (isLargest)
             IQXEMaximize::create(other, &p.s);
@@ -301,9 +289,7 @@ TEST(PlandefModels, ManyDigitsWereRoundedAtTheLast) {
         NamedProject p(8);
         p.job("A", 3);
         p.job("B", 3);
-        IQXERealVariable& share = IQXERealVariable::create("share", &p.s);
-        share.SetValue(typed);
-        p.names["share"] = &share;
+        p.real("share").SetValue(typed);
         p.s.PreGenerate();
         ASSERT_EQ(p.read("real total; share = total / 6.0; total = 2.7 * A.Finish + 0.1 * B.Start;").code, 0);
         EXPECT_EQ(p.calculate() && p.s.SkipToNextSolution() == ssFound, std::abs(typed - 41 / 30.0) < 1e-12) << typed;
@@ -313,9 +299,7 @@ TEST(PlandefModels, ManyDigitsWereRoundedAtTheLast) {
 TEST(PlandefModels, LargeWholeNumbersWereNotRounded) {
     for (const double typed : {123'456'789'012.0, 123'456'789'012.3}) {
         NamedProject p;
-        IQXERealVariable& amount = IQXERealVariable::create("amount", &p.s);
-        amount.SetValue(typed);
-        p.names["amount"] = &amount;
+        p.real("amount").SetValue(typed);
         p.s.PreGenerate();
         ASSERT_EQ(p.read("amount >= 123456789012.3;").code, 0);
         EXPECT_EQ(p.calculate(), typed > 123'456'789'012) << typed;

@@ -332,8 +332,7 @@ TEST(PlandefProjects, GoalsOnOpenDurationsAreReachedAtOnce) {
 TEST(PlandefProjects, AllSchedulesOfTheLeastCostAreListed) {
     NamedProject p(6);
     IQXEJob &late = p.job("Late", 1), &a = p.job("A", 1), &b = p.job("B", 3);
-    IQXERealVariable& cost = IQXERealVariable::create("cost", &p.s);
-    p.names["cost"] = &cost;
+    IQXERealVariable& cost = p.real("cost");
     IQXEMinimize::create(&cost, &p.s);
     IQXEMaximize::create(late.QXIGetFinish(), &p.s);
     p.s.PreGenerate();
@@ -549,8 +548,7 @@ TEST(PlandefProjects, ARealWithoutLowerEndIsNextToZero) {
     for (const auto& [text, value] : {std::pair{"free = free;", 0.0}, {"free <= 5.0;", 0.0}, {"free <= -5.0;", -5.0}}) {
         NamedProject p(3);
         p.job("A", 1);
-        IQXERealVariable& free = IQXERealVariable::create("free", &p.s);
-        p.names["free"] = &free;
+        IQXERealVariable& free = p.real("free");
         p.s.PreGenerate();
         EXPECT_EQ(p.read(text).code, 0);
         ASSERT_TRUE(p.calculate());

@@ -21,6 +21,11 @@ public:
         names[name] = &made;
         return made;
     }
+    IQXERealVariable& real(const std::string& name) {
+        IQXERealVariable& made = IQXERealVariable::create(name.c_str(), &s);
+        names[name] = &made;
+        return made;
+    }
     IQXEBoolVariable& boolean(const std::string& name) {
         IQXEBoolVariable& made = IQXEBoolVariable::create(name.c_str(), &s);
         names[name] = &made;
