@@ -53,19 +53,19 @@ DPKEPDragStep::Result DPKEPDragStep::followHand() {
 
     constexpr double catchingUp = 1.5; // by the way of the hand
     DPKEPTargets& targets = dragging_.Targets();
-    const DPKEPTargets::Aim aim = targets.AimFrom(drawn_);
-    const double leastShare = catchingUp * handWay_ / aim.Length();
+    const DPKEPTargets::Way way = targets.WayFrom(drawn_);
+    const double leastShare = catchingUp * handWay_ / way.Length();
     Values found = found_;
     Result shorter = DPKEPFront::Solved;
     double share = 1;
     for (int tries = 0; tries < MostShorter && share > leastShare && wayGone() > mostLeap; ++tries) {
         share = std::max(share * Shorter * mostLeap / wayGone(), leastShare);
-        targets.AimAt(aim, share);
+        targets.AimAt(way, share);
         shorter = solveFrom(drawn_, MostFollowing);
         if (shorter != DPKEPFront::Solved) break;
         found = found_;
     }
-    targets.AimAt(aim, 1);
+    targets.AimAt(way, 1);
     if (shorter == DPKEPFront::Aborted) return shorter;
     if (shorter == DPKEPFront::NotConverged) found_ = found;
     return DPKEPFront::Solved;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 DPKEPDragging::DPKEPDragging(std::unique_ptr<DPKEPSystem> system, const DPKEPFigure& figure, DPKEPTargets& targets,
                              double precision, DPKEPNewton::AbortCallback abort, void* userData)
@@ -32,12 +33,12 @@ DPKEPFront::Result DPKEPDragging::Solve(const Values& from, Aim aim) {
 // Things turn on a long way: where it is too much for Newton's method at once, it can often be gone in parts.
 DPKEPFront::Result DPKEPDragging::reachInParts(const Values& from) {
     constexpr int mostParts = 12, mostFailures = 3;
-    const DPKEPTargets::Aim aim = targets_.AimFrom(from);
+    const DPKEPTargets::Way way = targets_.WayFrom(from);
     double gone = 0, part = 0.25;
     DPKEPFront::Result result = DPKEPFront::NotConverged;
     for (int tried = 0, failed = 0; tried < mostParts && failed < mostFailures && gone < 1; ++tried) {
         const double next = std::min(gone + part, 1.0);
-        targets_.AimAt(aim, next);
+        targets_.AimAt(way, next);
         result = solver_.Solve(Aim::ReachGently);
         if (result == DPKEPFront::Aborted) break;
         if (result == DPKEPFront::Solved) {
@@ -49,7 +50,7 @@ DPKEPFront::Result DPKEPDragging::reachInParts(const Values& from) {
             ++failed;
         }
     }
-    targets_.AimAt(aim, 1);
+    targets_.AimAt(way, 1);
     return result == DPKEPFront::Solved && gone < 1 ? DPKEPFront::NotConverged : result;
 }
 

@@ -33,23 +33,23 @@ double DPKEPTargets::MissingWay(const Values& values) const {
     return farthest;
 }
 
-DPKEPTargets::Aim DPKEPTargets::AimFrom(const Values& start) const {
-    Aim aim;
+DPKEPTargets::Way DPKEPTargets::WayFrom(const Values& start) const {
+    Way way;
     for (const auto& target : list_) {
-        aim.from.push_back(start[target->Variable()]);
-        aim.to.push_back(target->Target());
+        way.from.push_back(start[target->Variable()]);
+        way.to.push_back(target->Target());
     }
-    return aim;
+    return way;
 }
 
-double DPKEPTargets::Aim::Length() const {
+double DPKEPTargets::Way::Length() const {
     double farthest = 0;
     for (std::size_t i = 0; i < to.size(); ++i) farthest = std::max(farthest, std::fabs(to[i] - from[i]));
     return farthest;
 }
 
-void DPKEPTargets::AimAt(const Aim& aim, double share) {
-    for (std::size_t i = 0; i < list_.size(); ++i) list_[i]->SetTarget(std::lerp(aim.from[i], aim.to[i], share));
+void DPKEPTargets::AimAt(const Way& way, double share) {
+    for (std::size_t i = 0; i < list_.size(); ++i) list_[i]->SetTarget(std::lerp(way.from[i], way.to[i], share));
 }
 
 DPKEPDragMemory::HandStep DPKEPTargets::HandFrom(const Values& start, const Values& home) const {

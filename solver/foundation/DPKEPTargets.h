@@ -13,7 +13,7 @@ public:
     using Values = std::vector<double>;
     using List = std::vector<std::unique_ptr<DPKEPTarget>>;
     // From where the variables are to where they are wanted.
-    struct Aim {
+    struct Way {
         Values from, to;
         double Length() const;
     };
@@ -35,8 +35,9 @@ public:
 
     // To the farthest target.
     double MissingWay(const Values& values) const;
-    Aim AimFrom(const Values& start) const;
-    void AimAt(const Aim& aim, double share);
+    Way WayFrom(const Values& start) const;
+    // At what lies on the way, after this share of it.
+    void AimAt(const Way& way, double share);
     // A hand that nobody tells of holds what has targets.
     DPKEPDragMemory::HandStep HandFrom(const Values& start, const Values& home) const;
 
