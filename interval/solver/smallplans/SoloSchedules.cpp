@@ -63,7 +63,20 @@ void SoloSchedules::explore(Part part, Core& core, long& work) {
     if (!isDear()) divide(part, *best);
 }
 
-// The cheapest times for who does what in which order. Who needs a helper that is busy comes later, as he did there.
+// Those of which one is over soonest when the other starts, or longest before that.
+static std::pair<int, int> leastTogether(const std::vector<int>& tasks, const std::vector<int>& times) {
+    std::pair<int, int> best{tasks[0], tasks[1]};
+    const auto overlap = [&](std::pair<int, int> pair) {
+        return times[SmallPlan::finishOf(pair.first)] - times[SmallPlan::startOf(pair.second)];
+    };
+    for (const int first : tasks)
+        for (const int second : tasks)
+            if (first != second && overlap({first, second}) < overlap(best)) best = {first, second};
+    return best;
+}
+
+// The cheapest times for who does what in which order. Where too many need a helper at once, two of them that had to
+// take turns there do so here: if that schedule is possible, this one costs no more.
 void SoloSchedules::offer(const Part& part, const SoloWork::Schedule& schedule) {
     std::vector<const StartCosts*> costs;
     for (const SoloWork::Way* way : schedule.ways) costs.push_back(&way->costs);
@@ -77,9 +90,7 @@ void SoloSchedules::offer(const Part& part, const SoloWork::Schedule& schedule) 
         if (found.empty()) return;
         const std::vector<int> together = tooMany(part, found);
         if (together.empty()) return take(schedule, found);
-        const auto [first, second] = std::minmax(together[0], together[1], [&](int a, int b) {
-            return schedule.times[SmallPlan::startOf(a)] < schedule.times[SmallPlan::startOf(b)];
-        });
+        const auto [first, second] = leastTogether(together, schedule.times);
         orders.push_back({first, second, costs[first]->duration});
     }
 }

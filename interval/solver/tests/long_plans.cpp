@@ -1,4 +1,5 @@
 #include "interval/solver/search/Search.h"
+#include "interval/solver/smallplans/SoloSchedules.h"
 #include "interval/solver/statements/statements.h"
 #include "interval/solver/statements/tasks.h"
 #include <gtest/gtest.h>
@@ -277,6 +278,36 @@ TEST(LongPlans, WaitForHelpers) {
         ASSERT_EQ(search.next(), Search::Answer::solution);
         EXPECT_EQ(search.low()[end], plan.shortest) << "seed " << seed;
     }
+}
+
+// All three want one of two people at 3, but only the longest has to be over before another begins: the first two had
+// better end together at 5.
+TEST(LongPlans, TakeTurnsOnlyWhereTheyMust) {
+    constexpr int length = 13, durations[] = {1, 2, 4}, releases[] = {3, 0, 0};
+    SmallPlan plan;
+    plan.length = length;
+    plan.counts = {people, 1}; // and a machine that the longest keeps busy
+    for (int task = 0; task < 3; ++task) {
+        std::vector<Need> crew{{0, 1}};
+        if (task == 2) crew.push_back({1, 1});
+        const int last = length - 1 - durations[task];
+        plan.tasks.push_back({{crew}, {{0, durations[task], {}, {0}, {{releases[task], 0}, {last, 0}}}}, false});
+        plan.windows.push_back({releases[task], last});
+        plan.windows.push_back({releases[task] + durations[task], length - 1});
+    }
+    plan.ends.emplace_back().bends = {{0, 0}, {length - 1, length - 1}};
+    plan.windows.push_back({0, length - 1});
+    plan.lags.assign(plan.times(), std::vector<int>(plan.times(), SmallPlan::noOrder));
+    plan.orders = {{SmallPlan::startOf(0), SmallPlan::startOf(1), durations[0] - durations[1]}}; // ends no later
+    for (int task = 0; task < 3; ++task)
+        plan.orders.push_back({SmallPlan::startOf(task), plan.timeOf(0), durations[task]});
+    for (const auto& [first, second, lag] : plan.orders) plan.lags[first][second] = lag;
+
+    Core core;
+    SoloSchedules schedules(plan);
+    long work = 10'000'000;
+    EXPECT_TRUE(schedules.run(core, 6, work));
+    EXPECT_EQ(schedules.cost, 5);
 }
 
 } // namespace
