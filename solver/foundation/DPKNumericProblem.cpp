@@ -27,8 +27,6 @@ DPKNumericProblem::DPKNumericProblem(unsigned capacity, double precision, AbortC
       targets_(capacity),
       memory_(std::make_shared<DPKEPDragMemory>()) {}
 
-DPKNumericProblem::~DPKNumericProblem() = default;
-
 int DPKNumericProblem::AddVariable(bool nonNegative) {
     if (used_ == capacity_) return -1;
     nonNegative_[used_] = nonNegative;

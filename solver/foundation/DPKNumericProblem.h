@@ -23,7 +23,6 @@ public:
     using AbortCallback = int (*)(void* userData);
 
     DPKNumericProblem(unsigned capacity, double precision, AbortCallback abort = nullptr, void* userData = nullptr);
-    ~DPKNumericProblem();
     DPKNumericProblem(const DPKNumericProblem&) = delete;
     DPKNumericProblem& operator=(const DPKNumericProblem&) = delete;
 

@@ -192,7 +192,8 @@ void RealSystem::proposePoint(Core& core) {
     std::vector<double> point = simplex->fractions();
     const auto objective = std::find(variables.begin(), variables.end(), core.minimised());
     if (objective != variables.end()) { // its limit was rounded up
-        limits[static_cast<std::size_t>(objective - variables.begin())].high -= 2;
+        Simplex::Span& limit = limits[static_cast<std::size_t>(objective - variables.begin())];
+        limit.high = std::max(limit.low, limit.high - 2);
         const Simplex::Answer answer = simplex->ask(limits, false);
         if (answer == Simplex::Answer::possible) point = simplex->fractions();
         if (answer == Simplex::Answer::unknown) simplex.reset();
