@@ -3,6 +3,16 @@
 
 namespace interval {
 
+// The places of all people of these kinds.
+static std::vector<int> peopleOf(const Beginnings& rules, SmallPlan::Kinds kinds) {
+    std::vector<int> people;
+    for (; kinds != 0; kinds &= kinds - 1) {
+        const int kind = std::countr_zero(kinds);
+        for (int i = rules.firstOf(kind); i < rules.firstOf(kind + 1); ++i) people.push_back(i);
+    }
+    return people;
+}
+
 RestCosts::RestCosts(const SmallPlan& plan, const TimePrices& prices, const Beginnings& rules)
     : plan(plan), prices(prices), groups(plan.ends.size()) {
     readGroups(rules);
@@ -36,9 +46,7 @@ void RestCosts::readGroups(const Beginnings& rules) {
             group.before |= Beginning::Set{1} << i;
             all |= kinds;
         }
-        for (; all != 0; all &= all - 1)
-            for (int i = rules.firstOf(std::countr_zero(all)); i < rules.firstOf(std::countr_zero(all) + 1); ++i)
-                group.people.push_back(i);
+        group.people = peopleOf(rules, all);
     }
 }
 
@@ -56,10 +64,7 @@ void RestCosts::readPeople(const Beginnings& rules) {
     }
     for (int limit = 0; limit < static_cast<int>(prices.limits().size()); ++limit) {
         const TimePrices::Limit& own = prices.limits()[limit];
-        std::vector<int> all;
-        for (SmallPlan::Kinds left = own.kinds; left != 0; left &= left - 1)
-            for (int i = rules.firstOf(std::countr_zero(left)); i < rules.firstOf(std::countr_zero(left) + 1); ++i)
-                all.push_back(i);
+        std::vector<int> all = peopleOf(rules, own.kinds);
         if (own.together == 1)
             for (const int person : all) people.push_back({person, limit});
         else

@@ -7,8 +7,9 @@ namespace interval {
 SoloSchedules::SoloSchedules(const SmallPlan& plan)
     : plan(plan),
       solo(plan),
-      hasHelpers(std::any_of(plan.tasks.begin(), plan.tasks.end(),
-                             [](const SmallPlan::Task& task) { return task.crews[0].size() > 1; })) {
+      hasHelpers(std::any_of(plan.tasks.begin(), plan.tasks.end(), [](const SmallPlan::Task& task) {
+          return std::any_of(task.crews.begin(), task.crews.end(), [](const auto& crew) { return crew.size() > 1; });
+      })) {
     open.push_back({plan.windows, plan.orders, std::vector<double>(plan.orders.size()), 0});
     constexpr Value most = LeastCost::impossible / 8; // that all orders together may cost
     const std::size_t pairs = plan.tasks.size() * plan.tasks.size() / 2;
