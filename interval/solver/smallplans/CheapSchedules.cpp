@@ -22,6 +22,7 @@ CheapSchedules::CheapSchedules(const SmallPlan& plan, const TimePrices& prices, 
 void CheapSchedules::begin() {
     layers.assign(plan.size(), Layer(rules));
     cost = dropped = SmallPlan::impossible;
+    untried = 0;
 }
 
 void CheapSchedules::beginRound(Value most, std::size_t widest, bool arePricesNew) {
@@ -55,7 +56,7 @@ bool CheapSchedules::run(long& work) {
         if (layer.begun.size() == mostStates) dropOthers();
         for (; position < layer.begun.size(); ++position) {
             if (work <= 0) return false;
-            if (layer.begun[position].step.atLeast <= limit) expand(position, work);
+            if (layer.begun[position].step.atLeast <= limit && !expand(position, work)) return false;
         }
         if (++placed == plan.size()) return true;
         beginLayer();
@@ -148,25 +149,33 @@ Value CheapSchedules::leftOut() const {
 
 // ---- one task more
 
-void CheapSchedules::expand(std::size_t number, long& work) {
-    layers[placed].begun.read(number, here);
-    rest.look(here, view);
-    const int latest = latestStart(work);
-    for (Beginning::Set left = here.head.undone; left != 0; left &= left - 1) {
-        const int task = std::countr_zero(left);
+// False: paused. One task may have thousands of starts.
+bool CheapSchedules::expand(std::size_t number, long& work) {
+    if (untried == 0) lookAt(number, work);
+    for (; untried != 0; untried &= untried - 1) {
+        if (work <= 0) return false;
+        const int task = std::countr_zero(untried);
         if ((before[task] & here.head.undone) != 0) continue;
         for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
             tryStarts(
                 {0, 0, static_cast<int>(number), static_cast<std::int16_t>(task), static_cast<std::int16_t>(way), 0},
-                latest, work);
+                work);
     }
-    for (const int start : asked) rests[start].reset();
-    asked.clear();
+    return true;
 }
 
-void CheapSchedules::tryStarts(Step step, int latest, long& work) {
+void CheapSchedules::lookAt(std::size_t number, long& work) {
+    layers[placed].begun.read(number, here);
+    rest.look(here, view);
+    for (const int start : asked) rests[start].reset();
+    asked.clear();
+    latestNext = latestStart(work);
+    untried = here.head.undone;
+}
+
+void CheapSchedules::tryStarts(Step step, long& work) {
     const auto& [crew, duration, costs, teams, bends] = plan.tasks[step.task].ways[step.way];
-    int earliest = rest.earliestStart(here, view, step.task, crew);
+    int earliest = rest.earliestStart(here, view, step.task, crew), latest = latestNext;
     if (plan.tasks[step.task].isOpen) {
         const auto [first, last] = here.windows[SmallPlan::finishOf(step.task)];
         earliest = std::max(earliest, first - duration);

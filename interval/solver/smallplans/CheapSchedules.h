@@ -8,7 +8,11 @@
 // and so on. Where one way leaves the same to be done as another one, with nobody free later, no dearer and with no
 // less room for the times that orders tie, only that one goes on (dynamic programming over sets of tasks, as M. Held
 // and R. M. Karp did it). So does none that would cost too much with all that is left, says the least price of it.
-// Nor does a task start later than it could without gaining by it.
+//
+// Of schedules that are equally good, few are looked at. Who could start earlier for the same, and leaves no more to
+// others by waiting, doesn't wait; and tasks that start together are placed in the order of their numbers. No best
+// schedule is lost by that: pull such tasks forward and sort them, and it costs the same. Each change makes some start
+// earlier, or puts a lower number first, so that comes to an end.
 //
 // It goes in rounds. Each takes the most promising ways to place one task, then two, and so on, and goes on from these:
 // so the first rounds soon find good schedules. The last one leaves nothing to go on from: then it has seen all.
@@ -61,6 +65,8 @@ private:
     std::size_t position = 0;                      // the next state there from which the round goes on
     std::size_t until = 0;                         // so many states there are to be, at most
     Beginning here{}, next{};                      // from which it goes on, and with a task more
+    Beginning::Set untried = 0;                    // tasks with which it has yet to go on from the former
+    int latestNext = 0;                            // when one of them has to start
     RestCosts::View view;                          // of the former
     std::vector<std::optional<Rest>> rests;        // of the former, by time; only those that were asked for
     std::vector<int> asked;                        // these times
@@ -72,8 +78,9 @@ private:
     void dropOthers();
     void keep(const Beginning& beginning);
     bool priceAnew(long& work);
-    void expand(std::size_t number, long& work);
-    void tryStarts(Step step, int latest, long& work);
+    bool expand(std::size_t number, long& work);
+    void lookAt(std::size_t number, long& work);
+    void tryStarts(Step step, long& work);
     const Rest& restAt(int time, long& work);
     int latestStart(long& work);
     void add(Step step, long& work);

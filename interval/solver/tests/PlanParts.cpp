@@ -1,4 +1,5 @@
 #include "interval/solver/smallplans/PlanParts.h"
+#include "interval/solver/smallplans/CheapSchedules.h"
 #include "interval/solver/statements/tasks.h"
 #include <array>
 #include <gtest/gtest.h>
@@ -91,6 +92,24 @@ TEST(PlanParts, LoseNoBestSchedule) {
             parts.prove(most + 1);
             if (!parts.areDone(most)) parts.turn(most, most + 1);
         }
+    }
+}
+
+// Wherever they pause, they go on from there.
+TEST(CheapSchedules, FindTheBestOneInPieces) {
+    constexpr unsigned plans = 50;
+    for (unsigned seed = 1; seed <= plans; ++seed) {
+        const Wishes wishes(seed);
+        const std::optional<SmallPlan> plan = wishes.plan();
+        ASSERT_TRUE(plan) << "seed " << seed;
+        const Refusals refusals(*plan);
+        const TimePrices prices(*plan, refusals);
+        CheapSchedules schedules(*plan, prices, refusals);
+        do {
+            schedules.beginRound(plan->highestCost(), 10, false);
+            for (long work = 1; !schedules.run(work);) work = 1;
+        } while (schedules.left() > 0);
+        EXPECT_EQ(plan->objectiveOf(schedules.cost), wishes.least()) << "seed " << seed;
     }
 }
 
