@@ -101,17 +101,18 @@ TEST(Polynomial, HasAllItsSolutionsWhereverTheyLie) {
     }
 }
 
+struct Equation { // of three variables, by number: the products and parts make the value
+    const char* name;
+    Value value;
+    std::vector<Product> products;
+    std::vector<Summand> parts;
+    bool isPossible;
+};
+
 // Whole numbers on a curve, among millions.
 TEST(Polynomial, IsSettledWithoutTryingAllPoints) {
     constexpr Value day = 86'400;
-    struct Case {
-        const char* name;
-        Value value;
-        std::vector<Product> products;
-        std::vector<Summand> parts;
-        bool isPossible;
-    };
-    const Case cases[] = {
+    const Equation cases[] = {
         {"x*y is a product of two primes", Value{10'007} * 20'011, {{1, {2, 1}}}, {}, true},
         {"x*y is a prime beyond the day", 99'991, {{1, {2, 1}}}, {}, false},
         {"x*x + y*y leaves the rest 3 of 4", 40'000'003, {{1, {1, 1}}, {1, {2, 2}}}, {}, false},
@@ -134,14 +135,7 @@ TEST(Polynomial, IsSettledWithoutTryingAllPoints) {
 
 // Over endless time no search would get there.
 TEST(Polynomial, IsRefutedByRemainders) {
-    struct Case {
-        const char* name;
-        Value value;
-        std::vector<Product> products;
-        std::vector<Summand> parts;
-        bool isPossible;
-    };
-    const Case cases[] = {
+    const Equation cases[] = {
         {"no square leaves 3 of 7", 3, {{1, {1, 1}}, {-7, {2, 2}}}, {}, false},
         {"3 * 3 - 7", 2, {{1, {1, 1}}, {-7, {2, 2}}}, {}, true},
         {"two cubes never leave 4 of 9", 4, {{1, {1, 1, 1}}, {1, {2, 2, 2}}}, {{-9, 3}}, false},
