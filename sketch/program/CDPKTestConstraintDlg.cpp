@@ -2,6 +2,7 @@
 
 #include "desktop/Texts.h"
 #include "sketch/app/texts.h"
+#include "sketch/program/ExistingConstraints.h"
 #include "sketch/program/accepted_objects.h"
 #include "sketch/program/measured_values.h"
 
@@ -107,6 +108,7 @@ void CDPKTestConstraintDlg::SetObject(std::size_t place, const TDF_Label& object
 // A dimension is there to be changed: its value can be typed over at once.
 void CDPKTestConstraintDlg::Load(const TDF_Label& constraint) {
     const int index = ConstraintTypeIndex(GetLabelConstraint(constraint)->GetType());
+    loaded_ = constraint;
     loadedType_ = &GetConstraintTypes()[index];
     loadedValue_ = GetLabelReal(constraint).value_or(0);
     type_->setCurrentIndex(index);
@@ -188,5 +190,6 @@ void CDPKTestConstraintDlg::OnOK() {
         Refuse(objects_[0],
                desktop::GetText(IncompatibleArguments) + QStringLiteral(".\n") + TellAcceptedObjects(GetType()));
     if (GetType().hasValue && value < LeastValue(GetType(), shapes)) Refuse(value_, desktop::GetText(IncorrectValue));
+    if (ExistingConstraints(sketch_, GetType(), loaded_).Tie(shapes)) Refuse(type_, desktop::GetText(ConstraintExists));
     enteredValue_ = value + 0.0; // no minus before a zero
 }

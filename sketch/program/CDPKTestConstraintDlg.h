@@ -32,6 +32,7 @@ private:
     ShapeList* shapes_; // one for all four lists
     std::vector<QComboBox*> objects_;
     std::vector<TDF_Label> selection_;               // offered for a new constraint, until an object is chosen here
+    TDF_Label loaded_;                               // null: a new one is asked for
     const CDPKTestConstrProp* loadedType_ = nullptr; // of an existing constraint, which keeps its value
     double loadedValue_ = 0;
     double enteredValue_ = 0;

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
-ExistingConstraints::ExistingConstraints(const CDPKTestDoc& sketch, const CDPKTestConstrProp& type) : type_(type) {
+ExistingConstraints::ExistingConstraints(const CDPKTestDoc& sketch, const CDPKTestConstrProp& type,
+                                         const TDF_Label& butThis)
+    : type_(type) {
     const auto isFixed = [&](const TDF_Label& point) { return IsFixed(sketch.GetSketchLabel(), point); };
     for (const TDF_Label& label : CollectChildLabels(sketch.GetSketchLabel())) {
+        if (label == butThis) continue;
         const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
         if (!constraint.IsNull() && constraint->GetType() == type.code) {
             std::vector<TopoDS_Shape> objects;

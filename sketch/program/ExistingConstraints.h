@@ -7,7 +7,7 @@
 
 class ExistingConstraints {
 public:
-    ExistingConstraints(const CDPKTestDoc& sketch, const CDPKTestConstrProp& type);
+    ExistingConstraints(const CDPKTestDoc& sketch, const CDPKTestConstrProp& type, const TDF_Label& butThis = {});
     bool Tie(const std::vector<TopoDS_Shape>& objects) const { return objects_.contains(KeyOf(objects)); }
 
 private:

@@ -155,6 +155,34 @@ TEST_F(Dialogs, ConstraintsAreAskedForAndChecked) {
     EXPECT_EQ(boxes->said.size(), 3) << boxes->said.join("\n").toStdString();
 }
 
+TEST_F(Dialogs, NoConstraintIsMadeTwice) {
+    const TDF_Label a = Add(MakeVertex({0, 0}, Face())), b = Add(MakeVertex({3, 0}, Face()));
+    const TDF_Label together = Constrain(TDataXtd_COINCIDENT, {a, b});
+    const TDF_Label distance = Constrain(TDataXtd_DISTANCE, {a, b}, 3);
+    for (const TDF_Label& point : {b, a}) Sketch().SelectLabel(point);
+    const auto askForCoincidence = [&](QDialog& dialog) {
+        dialog.findChild<QComboBox*>()->setCurrentIndex(ConstraintTypeIndex(TDataXtd_COINCIDENT));
+        dialog.accept();
+        EXPECT_EQ(boxes->said, QStringList("These objects have this constraint already"));
+        boxes->said.clear();
+        dialog.reject();
+    };
+    InDialog(askForCoincidence);
+    Do(AddConstraintCommand);
+    EXPECT_EQ(CountObjects(), 4u);
+
+    Sketch().ClearSelection();
+    Sketch().SelectLabel(distance);
+    InDialog(askForCoincidence);
+    Do(ShowProperties);
+
+    Sketch().ClearSelection();
+    Sketch().SelectLabel(together);
+    InDialog([](QDialog& dialog) { dialog.accept(); });
+    Do(ShowProperties);
+    EXPECT_TRUE(boxes->said.isEmpty()) << "it may stay what it is";
+}
+
 TEST_F(Dialogs, ASegmentIsDimensionedAsAWhole) {
     const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {3, 4}, Face()));
     Sketch().SelectLabel(segment);
