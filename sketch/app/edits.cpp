@@ -30,8 +30,8 @@ static std::vector<PlacedPoints::Move> FindMoved(const TDF_Label& object, const 
         const std::optional<gp_Pnt2d> from = FindCentre(before, face), to = FindCentre(after, face);
         if (from && to && from->Distance(*to) > samePlace) moved.push_back({label, *from, *to});
     };
-    if (oldParts.empty()) compare(object, old, shape);
     const std::vector<TDF_Label> labels = CollectChildLabels(object);
+    if (labels.empty()) compare(object, old, shape); // whole circles have a vertex, too, but no end
     const std::vector<TopoDS_Shape> parts = CollectVertices(shape);
     for (std::size_t i = 0; i < std::min({labels.size(), parts.size(), oldParts.size()}); ++i)
         compare(labels[i], oldParts[i], parts[i]);

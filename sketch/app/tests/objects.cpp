@@ -519,24 +519,33 @@ TEST_F(Objects, SeveralSidesStayWhereTheyAreDropped) {
     }
 }
 
+// Typed or dropped there.
 TEST_F(Objects, ACircleKeepsItsSizeWhereItIsPut) {
-    for (const bool isIncremental : {false, true}) {
-        ASSERT_TRUE(document->OnNewDocument());
-        const auto makeCircle = [&](double x, double y) {
-            return MakeCircleEdge({x, y}, 5, 0, 2 * pi, Face(*document));
-        };
-        const TDF_Label circle = Add(makeCircle(0, 0), false), line = AddSegment({-10, 5}, {10, 5});
-        Constrain(horizontalCode, {line});
-        Constrain(TDataXtd_TANGENT, {circle, line});
-        document->Calculate();
-        document->SetIncremental(isIncremental);
-        document->EditShape(circle, makeCircle(1, 4), "circle");
-        document->Calculate();
-        const gp_Circ2d solved = GetEdgeCurve(GetLabelShape(circle), Face(*document)).Adaptor().Circle();
-        EXPECT_LT(solved.Location().Distance({1, 4}), 1e-6) << isIncremental;
-        EXPECT_NEAR(solved.Radius(), 5, 1e-6);
-        EXPECT_NEAR(At(Part(line, 0)).Y(), 9, 1e-6) << "it follows";
-    }
+    for (const bool isIncremental : {false, true})
+        for (const bool isTyped : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isIncremental << isTyped);
+            ASSERT_TRUE(document->OnNewDocument());
+            const auto makeCircle = [&](double x, double y) {
+                return MakeCircleEdge({x, y}, 5, 0, 2 * pi, Face(*document));
+            };
+            const TDF_Label circle = Add(makeCircle(0, 0), false), line = AddSegment({-10, 5}, {10, 5});
+            Constrain(horizontalCode, {line});
+            Constrain(TDataXtd_TANGENT, {circle, line});
+            document->Calculate();
+            document->SetIncremental(isIncremental);
+            if (isTyped) {
+                document->EditShape(circle, makeCircle(1, 4), "circle");
+            } else {
+                document->DragBegin(circle, 5, 0);
+                document->DragMove(6, 4);
+                document->DragEnd();
+            }
+            document->Calculate();
+            const gp_Circ2d solved = GetEdgeCurve(GetLabelShape(circle), Face(*document)).Adaptor().Circle();
+            EXPECT_LT(solved.Location().Distance({1, 4}), 1e-6);
+            EXPECT_NEAR(solved.Radius(), 5, 1e-6);
+            EXPECT_NEAR(At(Part(line, 0)).Y(), 9, 1e-6) << "it follows";
+        }
 }
 
 TEST_F(Objects, EndsOfArcsMoveAlone) {
