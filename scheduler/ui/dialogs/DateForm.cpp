@@ -131,11 +131,15 @@ QString DateForm::write(const QDateTime& moment) const {
     return withPlainDigits(locale.toString(moment, pattern_));
 }
 
-// A month may be named; other words, as a weekday, say nothing, but not in a number: "1O:30" is a slip.
+// A month may be named; other words, as a weekday, say nothing, but not in a number or time: "1O:30" and "IO:30" are
+// slips.
 std::optional<DateForm::Typed> DateForm::take(const QString& text) const {
+    const auto isDigit = [&](int at, int onwards) {
+        if (text.mid(at, 1) == QLatin1String(":")) at += onwards;
+        return at >= 0 && at < text.size() && text[at].isDigit();
+    };
     const auto touchesDigit = [&](const Piece& piece) {
-        return (piece.start > 0 && text[piece.start - 1].isDigit()) ||
-               (piece.end < text.size() && text[piece.end].isDigit());
+        return (piece.start > 0 && isDigit(piece.start - 1, -1)) || isDigit(piece.end, 1);
     };
     Typed typed;
     for (const Piece& piece : piecesOf(text)) {

@@ -36,10 +36,16 @@ public:
 protected:
     void onAdd() override {
         IQXBreak& made = edited_.addBreak();
-        if (runIntakePoint(made, session_))
-            fill(edited_.getBreaks().getCount() - 1);
-        else
+        if (!runIntakePoint(made, session_)) {
             edited_.delBreak(made);
+            return;
+        }
+        // What was left blank may be anything, and is listed so.
+        const int ever = session_.getTime().getIntInf();
+        const double much = session_.getTime().getRealInf();
+        if (made.getTime().isUndefined()) made.setTime(TIValue(TIInt{-ever, ever}));
+        if (made.getAddition().isUndefined()) made.setAddition(TIValue(TIReal{-much, much}));
+        fill(edited_.getBreaks().getCount() - 1);
     }
     void onRemove(int row) override {
         edited_.delBreak(*edited_.getBreaks().getAt(row));

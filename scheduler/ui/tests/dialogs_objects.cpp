@@ -237,6 +237,12 @@ TEST_F(Dialogs, IntakeKeepsItsListUntilTheInnerDialogAgrees) {
     EXPECT_EQ(made.getTime().asIInt().lo, 5);
     EXPECT_EQ(made.getTime().asIInt().hi, session->getTime().getIntInf());
     EXPECT_EQ(made.getAddition().asIReal().hi, 2.5);
+    edit("7\r");
+    withDialog([&] { return runIntake(*steel, *session, false); },
+               [](QDialog& dialog) {
+                   const QString amount = dialog.findChild<QTreeWidget*>()->topLevelItem(1)->text(1);
+                   EXPECT_EQ(amount, "-INF - INF") << "the search takes any amount";
+               });
 }
 
 TEST_F(Dialogs, AClassTakesItsObjectsAlongOnlyWhenTheUserAgrees) {

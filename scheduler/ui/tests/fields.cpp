@@ -223,6 +223,7 @@ TEST_F(Fields, TakeDatesInAnyUsualForm) {
         {dated, "5.6.2025 10h30min", plainDate({2025, 6, 5}, {10, 30})},
         {dated, "05.06.2025 1O:30", {}},
         {dated, "05.06.2025 10:30x", {}},
+        {"HH:mm", "IO:00", {}},
         {dated, "5 Jule 2025", {}},
     };
     for (const auto& [pattern, typed, wanted] : cases)
