@@ -35,6 +35,12 @@ public:
     std::string_view getText(int column) const { return has(column) ? cells[column] : std::string_view(); }
     dstring getString(int column) const;
     int getInt(int column, int fallback) const { return has(column) ? leadingInt(cells[column]) : fallback; }
+    // Codes count from 0 to the last one; any other reads as the first.
+    template <class Code>
+    Code getCode(int column, Code last) const {
+        const int code = getInt(column, 0);
+        return code >= 0 && code <= last ? Code(code) : Code();
+    }
     TUid getUid(int column) const { return TUid(getText(column)); }
 
 private:

@@ -107,8 +107,9 @@ void TQXTableReader::readProject() {
 
 // The column groups that tables share ---------------------------------------------------------------------------------
 
+// Without an identifier of its own, an object of a damaged store would be found wherever none is meant.
 void TQXTableReader::readObject(const TUid& id, IQXObject& object) {
-    object.setID(id);
+    if (!id.isEmpty()) object.setID(id);
     readProperties(object);
 }
 
@@ -120,14 +121,14 @@ void TQXTableReader::readProperties(IQXObject& object, const TUid& owner) {
         TIValue& value = object.addProperty(cellToText(property.getString(tProperties.name)));
         if (property.has(tProperties.value))
             cellToValue(value, property.getString(tProperties.value),
-                        TIValue::TType(property.getInt(tProperties.type, 0)));
+                        property.getCode(tProperties.type, TIValue::ttUid));
     }
 }
 
 void TQXTableReader::readComponent(const TQXRow& row, IQXComponent& component) {
     static constexpr TQXComponentTable columns;
     readObject(row.getUid(columns.id), component);
-    if (row.has(columns.name)) component.setName(row.getString(columns.name));
+    component.setName(row.getString(columns.name));
     if (!row.has(columns.descr)) return;
     dstring descr = row.getString(columns.descr);
     component.setDescr(unescapeCPP(descr));
@@ -166,8 +167,8 @@ void TQXTableReader::readProjectTexts() {
 
 void TQXTableReader::readVariables() {
     for (const TQXRow& row : rows[tVariables]) {
-        IQXVariable& variable = project.createVariable(TQXVariableKind(row.getInt(tVariables.kind, 0)),
-                                                       TQXVariableType(row.getInt(tVariables.type, 0)));
+        IQXVariable& variable = project.createVariable(row.getCode(tVariables.kind, vkVolume),
+                                                       row.getCode(tVariables.type, vtIntervalReal));
         readComponent(row, variable);
         const TUid id = variable.getID();
         TIValue& value = variable.getValue();
@@ -200,8 +201,7 @@ void TQXTableReader::readClasses() {
 void TQXTableReader::readOwnSlots(IQXClass& item) {
     for (IQXClassSlot& slot : item.getSlots()) readValue(item.getID(), otClassSlot, slot.getID(), slot.getValue());
     for (const TQXRow& row : slots.takeOrdered({item.getID()}, tSlots.order)) {
-        IQXClassSlot& slot =
-            item.addSlot(TQXVariableKind(row.getInt(tSlots.kind, 0)), TQXVariableType(row.getInt(tSlots.type, 0)));
+        IQXClassSlot& slot = item.addSlot(row.getCode(tSlots.kind, vkVolume), row.getCode(tSlots.type, vtIntervalReal));
         readComponent(row, slot);
         readValue(item.getID(), otClassSlot, slot.getID(), slot.getValue());
     }
@@ -212,12 +212,12 @@ void TQXTableReader::readStatementClasses() {
         IQXStatementClass& item = project.createConstraintClass();
         readCompound(row, item);
         for (const TQXRow& parameterRow : parameters.takeOrdered({item.getID()}, tParameters.order)) {
-            IQXParameter& parameter = item.addParameter(TQXParameterType(parameterRow.getInt(tParameters.type, 0)));
+            IQXParameter& parameter = item.addParameter(parameterRow.getCode(tParameters.type, ptEnum));
             readComponent(parameterRow, parameter);
-            const int subType = parameterRow.getInt(tParameters.subType, 0);
-            if (parameter.getType() == ptObject) parameter.setSubType(TQXObjectType(subType));
+            if (parameter.getType() == ptObject)
+                parameter.setSubType(parameterRow.getCode(tParameters.subType, otNone));
             if (parameter.getType() != ptValue) continue;
-            parameter.getValue().setType(TIValue::TType(subType));
+            parameter.getValue().setType(parameterRow.getCode(tParameters.subType, TIValue::ttUid));
             readValue(item.getID(), otParameter, parameter.getID(), parameter.getValue());
         }
     }
@@ -284,7 +284,7 @@ void TQXTableReader::readProfiles() {
         readCompound(row, profile);
         profile.setAccuracyDigits(row.getInt(tProfiles.accuracy, 0));
         profile.setMaxSolutions(row.getInt(tProfiles.solutions, 0));
-        for (const TQXRow& heuristic : heuristics.takeAll({profile.getID()}))
+        for (const TQXRow& heuristic : heuristics.takeOrdered({profile.getID()}, tHeuristics.type))
             profile.setHeuristic(TQXHeuristicType(heuristic.getInt(tHeuristics.type, 0)),
                                  heuristic.getInt(tHeuristics.state, 0) != 0);
     }
@@ -311,8 +311,8 @@ void TQXTableReader::setConsumption(const Table& columns, const TQXRow& row, Usa
 
 void TQXTableReader::readQuantityUsages(IQXStruct& item) {
     for (const TQXRow& row : quantityUsages.takeAll({item.getID()})) {
-        const auto type = TQXConsumptionType(row.getInt(tQuantityUsages.consumptionType, 0));
-        IQXQuantityUsage& usage = project.createQuantityUsage(type);
+        IQXQuantityUsage& usage =
+            project.createQuantityUsage(row.getCode(tQuantityUsages.consumptionType, ctAllAtFinish));
         readComponent(row, usage);
         setConsumption(tQuantityUsages, row, usage);
         item.attachQuantity(usage);
@@ -339,16 +339,20 @@ void TQXTableReader::readResourceUsages(const TUid& solution, const TUid& job, A
     const bool hasArbitrary = version >= versionWithArbitrary;
     const int shift = hasArbitrary ? 0 : 1; // of the columns behind it
     for (const TQXRow& row : resourceUsages.takeAll({solution, job})) {
+        const TUid target = row.getUid(columns.resourceID);
+        IQXResource* resource = nullptr;
+        IQXResourcePool* pool = nullptr;
+        if (row.getInt(columns.type, 0) == rutPool)
+            pool = project.findResourcePool(target);
+        else
+            resource = project.findResource(target);
+        if (!solution.isEmpty() && !resource && !pool) continue; // a schedule chose somebody
         IQXResourceUsage& usage = addUsage();
         readComponent(row, usage);
         usage.setExclusive(row.getInt(columns.exclusive, 0) != 0);
         if (hasArbitrary) usage.setArbitrary(row.getInt(columns.arbitrary, 0) != 0);
-        const TUid target = row.getUid(columns.resourceID);
-        if (row.getInt(columns.type, 0) == rutPool) {
-            if (IQXResourcePool* pool = project.findResourcePool(target)) usage.setResource(pool);
-        } else if (IQXResource* resource = project.findResource(target)) {
-            usage.setResource(resource);
-        }
+        if (pool) usage.setResource(pool);
+        if (resource) usage.setResource(resource);
         usage.setQuantity(row.getInt(columns.quantity, 0)); // a new resource sets it back
         const auto power =
             project.findClassSlot(row.getUid(columns.powerOID - shift), row.getUid(columns.powerID - shift));

@@ -9,6 +9,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <regex>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -196,6 +197,35 @@ TEST_F(FileProject, OneBadRowCostsOnlyItself) {
     EXPECT_TRUE(Store(file).load());
     EXPECT_FALSE(isTold);
     setBoxFunction(nullptr);
+}
+
+// An object that lost the rest of its row, its identifier or its type: the next save keeps it as it is shown.
+TEST_F(FileProject, WhatIsLeftOfARowStays) {
+    setBoxFunction([](auto...) { return boxPressedOk; });
+    Store store(file);
+    fillSampleProject(store.project());
+    ASSERT_TRUE(store.save());
+    const std::string sound = readFile(file);
+    const std::pair<const char*, const char*> damages[] = {
+        {"(\\{[^,]*),Weld,.*", "$1"},         // nothing but its identifier
+        {"\\{[^,]*,Steel,", "{?},Steel,"},    // others that use nothing would use it
+        {"\\{[^,]*,Lathes,", "{?},Lathes,"},  // a schedule chose from it
+        {",Amount,,0,5", ",Amount,,0,25"},    // no such type
+        {",Rods,(.*),4,3", ",Rods,$1,99,-3"}, // of a class's slot
+    };
+    for (const auto& [row, left] : damages) {
+        SCOPED_TRACE(row);
+        const std::string damaged = std::regex_replace(sound, std::regex(row), left);
+        ASSERT_NE(damaged, sound);
+        writeFile(file, damaged);
+        Store read(file), again(file);
+        ASSERT_TRUE(read.load());
+        for (const IQXSolution& solution : read.project().getSolutions())
+            for (const IQXSolutionUsage& usage : solution.getUsages())
+                for (const IQXResourceUsage& record : usage.getUsages()) EXPECT_TRUE(record.getResource());
+        ASSERT_TRUE(read.save() && again.load());
+        EXPECT_EQ(again.dump(), read.dump());
+    }
 }
 
 TEST_F(FileProject, AsksBeforeAColleagueLosesHisWork) {
