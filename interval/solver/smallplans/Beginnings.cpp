@@ -158,7 +158,7 @@ void Beginnings::occupy(Beginning& beginning, const std::vector<Need>& crew, int
 bool Beginnings::take(Beginning& beginning, int task, int duration) const {
     for (std::size_t i = 0; i < plan.rations.size(); ++i) {
         const int sum = beginning.taken[i] + plan.rations[i].takenBy(task, beginning.head.last(), duration);
-        if (sum > Ration::whole) return false;
+        if (sum > plan.rations[i].whole()) return false;
         beginning.taken[i] = static_cast<std::int16_t>(sum);
     }
     return true;

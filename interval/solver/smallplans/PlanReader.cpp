@@ -584,7 +584,7 @@ void PlanReader::readRations() {
                 most = std::max(most, ration.takenBy(i, longBefore, way.duration));
             sum += most;
         }
-        return sum <= Ration::whole;
+        return sum <= ration.whole();
     });
     if (plan.rations.size() > SmallPlan::mostRations)
         plan.rations.erase(plan.rations.begin() + SmallPlan::mostRations, plan.rations.end());

@@ -38,8 +38,33 @@ std::vector<Ration> Ration::read(const Core& core, const std::vector<Work>& work
 
 Ration::Ration(int arrival, bool areRough, std::vector<Part> all, double available)
     : arrival(arrival), areRough(areRough), parts(std::move(all)) {
+    constexpr double rounding = 1e-9;
+    isCounted = count(available);
+    if (isCounted) return;
     for (Part& part : parts)
-        if (part.amount > 0) part.amount = part.amount <= available ? whole * part.amount / available : whole + 1;
+        if (part.amount > 0)
+            part.amount = part.amount <= available ? shares * part.amount / available * (1 - rounding) : shares + 1;
+}
+
+// False: the amounts aren't all so many of one unit. Else each unit is more shares than there are tasks, so that a
+// share can stand for a little more.
+bool Ration::count(double available) {
+    constexpr int sharesInUnit = 16, most = mostShares / sharesInUnit;
+    static_assert(sharesInUnit > static_cast<int>(SmallPlan::mostTasks));
+    constexpr double rounding = 1e-12;
+    if (available <= 0) return false;
+    for (int units = 1; units <= most; ++units) {
+        const auto unitsOf = [&](const Part& part) { return part.amount * units / available; };
+        const auto isWhole = [&](const Part& part) {
+            const double own = unitsOf(part);
+            return std::abs(own - std::round(own)) <= rounding * own;
+        };
+        if (!std::all_of(parts.begin(), parts.end(), isWhole)) continue;
+        shares = units * sharesInUnit;
+        for (Part& part : parts) part.amount = std::min(std::round(unitsOf(part)) * sharesInUnit, shares + 1.0);
+        return true;
+    }
+    return false;
 }
 
 // What the task takes for sure, if it is known when.
@@ -54,16 +79,21 @@ Ration::Part Ration::partOf(const Core& core, const Work& work, const Stock& sto
     return {};
 }
 
+// Rough times are out by less than a step: who is at work when something arrives has taken more than for the steps that
+// are sure, be it ever so little. So several such tasks can't all have taken as little as the steps allow each.
 int Ration::takenBy(int task, int start, int duration) const {
-    constexpr double rounding = 1e-6;
     const auto& [amount, taking, shortest, longest] = parts[task];
+    if (amount == 0) return 0;
     int times = start < arrival;
+    bool isMore = false;
     if (taking == Taking::atFinish) times = start + std::max(duration, longest) < arrival;
     if (taking == Taking::evenly) {
         const int surely = areRough ? std::max(std::min(duration, shortest), duration - 2) : duration;
-        times = std::clamp(arrival - start - areRough, 0, surely);
+        const int before = arrival - start - areRough;
+        times = std::clamp(before, 0, surely);
+        isMore = areRough && isCounted && before >= 0 && before < surely;
     }
-    return static_cast<int>(std::max(amount * times - rounding, 0.0));
+    return static_cast<int>(amount * times) + isMore;
 }
 
 } // namespace interval

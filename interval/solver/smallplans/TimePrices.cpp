@@ -172,7 +172,7 @@ Value TimePrices::ofRefusals(int task, int way, int start) const {
     for (std::size_t i = 0; i < prices.rations.size(); ++i)
         if (prices.rations[i] > 0)
             sum += prices.rations[i] * plan.rations[i].takenBy(task, start, plan.tasks[task].ways[way].duration) /
-                   Ration::whole;
+                   plan.rations[i].whole();
     return sum;
 }
 
@@ -391,7 +391,7 @@ void TimePrices::turn(Direction& direction, PriceSteps& steps) const {
             const auto [start, way] = chosen[task];
             taken += plan.rations[i].takenBy(task, start, plan.tasks[task].ways[way].duration);
         }
-        add(direction.rations[i], static_cast<double>(taken) / Ration::whole - 1, prices.rations[i]);
+        add(direction.rations[i], static_cast<double>(taken) / plan.rations[i].whole() - 1, prices.rations[i]);
     }
 }
 
