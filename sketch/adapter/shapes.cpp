@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepLib.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -26,6 +27,7 @@
 #include <TColgp_HArray1OfPnt2d.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <gp_Trsf.hxx>
 
 #include <algorithm>
 #include <utility>
@@ -221,6 +223,12 @@ TopoDS_Shape MakeSplineThrough(const std::vector<gp_Pnt2d>& points, const TopoDS
     } catch (const Standard_Failure&) {
         return {};
     }
+}
+
+TopoDS_Shape TranslateShape(const TopoDS_Shape& shape, const gp_XY& way, const TopoDS_Face& face) {
+    gp_Trsf motion;
+    motion.SetTranslation(gp_Vec(PointOnFace({0, 0}, face), PointOnFace(way, face)));
+    return BRepBuilderAPI_Transform(shape, motion, true).Shape();
 }
 
 TopoDS_Edge MakeEdgeFromCurve(const Handle(Geom2d_Curve) & curve, const TopoDS_Face& face) {

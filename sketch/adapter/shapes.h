@@ -90,6 +90,8 @@ TopoDS_Edge MakeHyperbolaEdgeByFocus(const gp_Pnt2d& focus, const gp_Pnt2d& cent
 TopoDS_Edge MakeSplineEdge(const std::vector<gp_Pnt2d>& points, const TopoDS_Face& face);
 // The same, but null where there is no spline through the points.
 TopoDS_Shape MakeSplineThrough(const std::vector<gp_Pnt2d>& points, const TopoDS_Face& face);
+// A copy farther on.
+TopoDS_Shape TranslateShape(const TopoDS_Shape& shape, const gp_XY& way, const TopoDS_Face& face);
 TopoDS_Edge MakeEdgeFromCurve(const Handle(Geom2d_Curve) & curve, const TopoDS_Face& face);
 
 // Plane geometry -----------------------------------------------------------------------------------------------------

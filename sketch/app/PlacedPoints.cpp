@@ -74,7 +74,8 @@ std::vector<TDF_Label> PlacedPoints::FindMeeting(const TDF_Label& point) const {
     return meeting;
 }
 
-// The point, or the segment that it ends: all of it at once, as its ends may change places.
+// The point or circle, or the segment that it ends: all of it at once, as its ends may change places. The ends of arcs
+// go with their centre.
 void PlacedPoints::MoveInSolver(const TDF_Label& point, const SketchSolver::Places& places, SketchSolver& solver,
                                 ScriptRecorder* script) const {
     const TopoDS_Face& face = document_.GetSketchFace();
@@ -84,10 +85,11 @@ void PlacedPoints::MoveInSolver(const TDF_Label& point, const SketchSolver::Plac
     };
     const bool isObject = document_.IsObjectLabel(point);
     const TDF_Label object = isObject ? point : point.Father();
+    const bool hasEnds = HasAttributedChildren(object);
     const TopoDS_Shape old = *solver.FindShape(object);
     TopoDS_Shape moved;
     if (isObject) {
-        moved = MakeVertex(placeOf(point), face);
+        moved = TranslateShape(old, placeOf(point).XY() - FindCentre(old, face)->XY(), face);
     } else if (GetEdgeCurveType(old, face) == GeomAbs_Line) {
         std::vector<gp_Pnt2d> ends;
         for (const TDF_Label& each : CollectChildLabels(object)) ends.push_back(placeOf(each));
@@ -95,21 +97,22 @@ void PlacedPoints::MoveInSolver(const TDF_Label& point, const SketchSolver::Plac
             moved = MoveSegmentEdge(old, ends[0], ends[1], face);
     }
     if (moved.IsNull()) return;
-    if (script) script->ModifyShape(object, old, moved, isObject ? std::vector<TopoDS_Shape>() : CollectVertices(old));
-    solver.UpdateObject(object, moved, !isObject);
+    if (script) script->ModifyShape(object, old, moved, hasEnds ? CollectVertices(old) : std::vector<TopoDS_Shape>());
+    solver.UpdateObject(object, moved, hasEnds);
 }
 
-// An arc that went back to where it was would lose its new radius.
+// An arc goes back as a whole: with one end alone it would lose its new radius.
 bool PlacedPoints::CanGoBack(const Placed& placed) const {
     const TDF_Label& point = placed.put.first;
-    if (!placed.origin || GetLabelShape(point).ShapeType() != TopAbs_VERTEX || !CanFollow(point, point)) return false;
+    if (!placed.origin || !CanFollow(point, point)) return false;
     return document_.IsObjectLabel(point) ||
-           GetEdgeCurveType(GetLabelShape(point.Father()), document_.GetSketchFace()) == GeomAbs_Line;
+           GetEdgeCurveType(GetLabelShape(point.Father()), document_.GetSketchFace()) == GeomAbs_Line ||
+           std::ranges::find(places_, point.Father(), [](const Placed& each) { return each.put.first; }) !=
+               places_.end();
 }
 
 bool PlacedPoints::WereMovedTogether() const {
-    constexpr std::size_t mostDragged = 40; // a drag of very many takes a while
-    if (places_.empty() || places_.size() > mostDragged) return false;
+    if (places_.empty()) return false;
     const auto wayOf = [](const Placed& placed) { return placed.put.second.XY() - placed.origin->XY(); };
     return std::ranges::all_of(places_, [&](const Placed& placed) {
         return CanGoBack(placed) && (wayOf(placed) - wayOf(places_.front())).Modulus() <= samePlace;

@@ -21,6 +21,10 @@ bool CDPKTestDoc::CanShowProperties() const {
 
 // Geometry -----------------------------------------------------------------------------------------------------------
 
+static bool IsSameWay(const PlacedPoints::Move& a, const PlacedPoints::Move& b) {
+    return ((a.to.XY() - a.from.XY()) - (b.to.XY() - b.from.XY())).Modulus() <= samePlace;
+}
+
 // The object itself, or its ends if it has some.
 static std::vector<PlacedPoints::Move> FindMoved(const TDF_Label& object, const TopoDS_Shape& old,
                                                  const TopoDS_Shape& shape, const std::vector<TopoDS_Shape>& oldParts,
@@ -35,6 +39,11 @@ static std::vector<PlacedPoints::Move> FindMoved(const TDF_Label& object, const 
     const std::vector<TopoDS_Shape> parts = CollectVertices(shape);
     for (std::size_t i = 0; i < std::min({labels.size(), parts.size(), oldParts.size()}); ++i)
         compare(labels[i], oldParts[i], parts[i]);
+    // The centre of an arc was put somewhere if the whole arc was.
+    if (moved.size() == 2 && IsSameWay(moved[0], moved[1])) {
+        compare(object, old, shape);
+        if (!IsSameWay(moved[0], moved.back())) moved.pop_back();
+    }
     return moved;
 }
 

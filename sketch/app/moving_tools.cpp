@@ -2,9 +2,6 @@
 
 #include "sketch/app/CDPKTestDoc.h"
 
-#include <BRepBuilderAPI_Transform.hxx>
-#include <gp_Trsf.hxx>
-
 CDPKTestMovingShape::CDPKTestMovingShape(const TDF_Label& sketch, const TopoDS_Shape& shape, double x, double y,
                                          const TopoDS_Face& face)
     : CDPKTestDraggingShape(sketch, face), grab_(x, y), shape_(shape), parts_(CollectVertices(shape)) {
@@ -12,10 +9,7 @@ CDPKTestMovingShape::CDPKTestMovingShape(const TDF_Label& sketch, const TopoDS_S
 }
 
 bool CDPKTestMovingShape::MouseMove(double x, double y) {
-    const gp_XY way = GetDragPoint(x, y);
-    gp_Trsf motion;
-    motion.SetTranslation(gp_Vec(PointOnFace({0, 0}, face_), PointOnFace(way, face_)));
-    ReplacePreview(0, BRepBuilderAPI_Transform(shape_, motion, true).Shape());
+    ReplacePreview(0, TranslateShape(shape_, GetDragPoint(x, y), face_));
     return true;
 }
 

@@ -519,6 +519,61 @@ TEST_F(Objects, SeveralSidesStayWhereTheyAreDropped) {
     }
 }
 
+TEST_F(Objects, ManySidesStayWhereTheyAreDropped) {
+    constexpr int count = 50;
+    const auto corner = [](int i) {
+        const double angle = 2 * pi * i / count;
+        return gp_Pnt2d(150 * std::cos(angle), 150 * std::sin(angle));
+    };
+    std::vector<TDF_Label> sides;
+    for (int i = 0; i < count; ++i) {
+        sides.push_back(AddSegment(corner(i), corner(i + 1)));
+        Constrain(TDataXtd_DISTANCE, {Part(sides[i], 0), Part(sides[i], 1)}, corner(i).Distance(corner(i + 1)));
+        if (i % 3 == 2) Constrain(TDataXtd_ANGLE, {sides[i - 1], sides[i]}, 2 * pi / count);
+    }
+    for (int i = 0; i < count; ++i)
+        Constrain(TDataXtd_COINCIDENT, {Part(sides[i], 1), Part(sides[(i + 1) % count], 0)});
+    document->Calculate();
+    const int dropped = count / 2;
+    Select({sides.begin(), sides.begin() + dropped});
+    document->DragBegin(sides[0], 0, 0);
+    document->DragMove(3, 20);
+    document->DragEnd();
+    document->Calculate();
+    for (int i = 0; i < dropped; ++i)
+        EXPECT_LT(At(Part(sides[i], 0)).Distance(corner(i).XY() + gp_XY(3, 20)), 1e-6) << i;
+}
+
+// A slot: its ends are where the arc was put, so its sides stay level and the other arc follows.
+TEST_F(Objects, AnArcStaysWhereItIsDropped) {
+    for (const bool isIncremental : {false, true}) {
+        SCOPED_TRACE(isIncremental);
+        ASSERT_TRUE(document->OnNewDocument());
+        const TDF_Label left = Add(MakeCircleEdge({0, 0}, 2, pi / 2, 3 * pi / 2, Face(*document)));
+        const TDF_Label right = Add(MakeCircleEdge({10, 0}, 2, -pi / 2, pi / 2, Face(*document)));
+        const TDF_Label top = AddSegment({10, 2}, {0, 2}), bottom = AddSegment({0, -2}, {10, -2});
+        const TDF_Label around[] = {left, bottom, right, top};
+        for (int i = 0; i < 4; ++i) {
+            const TDF_Label &each = around[i], &next = around[(i + 1) % 4];
+            Constrain(TDataXtd_COINCIDENT, {Part(each, 1), Part(next, 0)});
+            Constrain(TDataXtd_TANGENT, {each, next});
+        }
+        document->Calculate();
+        document->SetIncremental(isIncremental);
+        document->DragBegin(right, 12, 0);
+        document->DragMove(14, 7);
+        document->DragEnd();
+        document->Calculate();
+        const auto circleOf = [&](const TDF_Label& arc) {
+            return GetEdgeCurve(GetLabelShape(arc), Face(*document)).Adaptor().Circle();
+        };
+        EXPECT_LT(circleOf(right).Location().Distance({12, 7}), 1e-6);
+        EXPECT_NEAR(circleOf(right).Radius(), 2, 1e-6);
+        EXPECT_LT(circleOf(left).Location().Distance({0, 7}), 1e-6);
+        EXPECT_NEAR(circleOf(left).Radius(), 2, 1e-6);
+    }
+}
+
 // Typed or dropped there.
 TEST_F(Objects, ACircleKeepsItsSizeWhereItIsPut) {
     for (const bool isIncremental : {false, true})
