@@ -6,6 +6,7 @@
 #include "scheduler/model/visit.h"
 #include "scheduler/session/TQXSession.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -205,8 +206,11 @@ void EngineModel::attachResource(const IQXResourceUsage& usage, IQXEJob& user) {
     }
     auto* pool = findUsed<IQXEResourcePool>(usage.getResource());
     if (!pool) return;
-    IQXEPoolUsage& made = IQXEPoolUsage::create(pool, usage.getQuantity(), usage.isExclusive(), !usage.isArbitrary(),
-                                                power, volume, &scheduler);
+    // One unit may stay empty where the appointment is arbitrary; with two more than there are members, nothing holds,
+    // however many they are.
+    const int most = dynamic_cast<const IQXResourcePool&>(*usage.getResource()).getResources().getCount() + 2;
+    IQXEPoolUsage& made = IQXEPoolUsage::create(pool, std::min(usage.getQuantity(), most), usage.isExclusive(),
+                                                !usage.isArbitrary(), power, volume, &scheduler);
     user.QXIAttachPool(&made);
     counterparts[&usage] = &made;
 }

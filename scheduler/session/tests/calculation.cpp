@@ -117,6 +117,8 @@ TEST_F(Calculation, NamesWhatCantHoldTogether) {
     IQXResourceUsage& lifters = lift.attachResource(crew, 2, true, false, nullptr, nullptr);
     project.addStatement(idFreeHandCC)->setModel("Saw_Start >= 0;", true);
     EXPECT_EQ(conflict(), (Names{"Crew", "Lift"})) << "one for two, whenever it is, and not the text";
+    lifters.setQuantity(2'000'000'000);
+    EXPECT_EQ(conflict(), (Names{"Crew", "Lift"})) << "nor for a crowd, which takes no memory";
     lifters.setQuantity(1);
     weld.getSlots().getAt(startSlot)->setValue(TIValue(10));
     IQXJob& drill = addJob(project, "Drill", 6);
