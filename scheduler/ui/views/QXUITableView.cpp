@@ -8,16 +8,14 @@
 #include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUIInPlaceEdit.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
+#include "scheduler/ui/views/TableColumns.h"
 #include "scheduler/ui/views/cellValue.h"
 
 #include <QApplication>
 #include <QClipboard>
-#include <QHeaderView>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QScopedValueRollback>
 #include <QScrollBar>
-#include <QStandardItemModel>
 #include <QToolTip>
 
 #include <set>
@@ -39,25 +37,12 @@ bool changesColumns(const ModelHint& hint, PaneKind kind) {
 
 QXUITableView::QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind)
     : QXUIRowsView(frame, kind),
-      header_(new QHeaderView(Qt::Horizontal, this)),
-      titles_(new QStandardItemModel(0, 1, this)) {
-    titles_->setHorizontalHeaderLabels({kind == JobsRow ? "Job Name" : "Resource Name"});
-    header_->setModel(titles_);
-    header_->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
-    header_->setMinimumSectionSize(30);
-    header_->setHighlightSections(false);
-    connect(header_, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
-        if (fitting_) return;
-        chosenWidths_[getTitle(column)] = width;
-        frame_.getGrid().layoutRow(getPaneKind());
-    });
-    // It fits again; a name gets all the room that it needs.
-    connect(header_, &QHeaderView::sectionHandleDoubleClicked, this, [this](int column) {
-        header_->resizeSection(column, measure(column));
-        if (column > 0) chosenWidths_.remove(getTitle(column));
-    });
+      columns_(new TableColumns(
+          kind == JobsRow ? QStringLiteral("Job Name") : QStringLiteral("Resource Name"),
+          {[this](int column) { return measure(column); }, [this] { frame_.getGrid().layoutRow(getPaneKind()); }},
+          this)) {
     connect(horizontalBar_, &QScrollBar::valueChanged, this, [this](int offset) {
-        header_->setOffset(offset);
+        columns_->setOffset(offset);
         if (editor_) editor_->end(QXUIInPlaceEdit::End::Done);
         update();
     });
@@ -93,11 +78,10 @@ void QXUITableView::setNamesOnly(bool namesOnly) {
     columnsStale_ = true;
 }
 
-int QXUITableView::getWantedWidth() const {
-    return chosenWidths_.value(getTitle(0), measure(0)) + header_->length() - header_->sectionSize(0);
-}
-int QXUITableView::getWantedHeader() const { return namesOnly_ ? 0 : header_->sizeHint().height(); }
-bool QXUITableView::needsHorizontalBar() const { return header_->length() > getBody().width(); }
+int QXUITableView::getColumnCount() const { return columns_->getCount(); }
+int QXUITableView::getWantedWidth() const { return columns_->getWantedWidth(); }
+int QXUITableView::getWantedHeader() const { return namesOnly_ ? 0 : columns_->sizeHint().height(); }
+bool QXUITableView::needsHorizontalBar() const { return columns_->length() > getBody().width(); }
 
 bool QXUITableView::ownsVerticalBar() const { return !frame_.getGrid().showsChart(getPaneKind()); }
 
@@ -128,39 +112,18 @@ void QXUITableView::OnUpdate(View*, const desktop::Hint& raw) {
 
 // The union of the slot names of all rows, in the order of their appearance.
 void QXUITableView::collectColumns() {
-    const QScopedValueRollback fitting(fitting_, true);
-    slotNames_.clear();
+    std::vector<dstring> names;
     std::set<const IQXClass*> known;
     for (int row = 0; row < getRows().getCount(); ++row) {
         const auto* shown = dynamic_cast<const IQXStruct*>(getRows().getObject(row));
         if (!shown || getRows().getAt(row)->level > 0) continue;
         if (!known.insert(&shown->getBaseClass()).second) continue;
         for (const IQXSlot& slot : shown->getSlots())
-            if (std::find(slotNames_.begin(), slotNames_.end(), slot.getName()) == slotNames_.end())
-                slotNames_.push_back(slot.getName());
+            if (std::find(names.begin(), names.end(), slot.getName()) == names.end()) names.push_back(slot.getName());
     }
-
-    titles_->setColumnCount(getColumnCount());
-    for (int column = 1; column < getColumnCount(); ++column) {
-        titles_->setHeaderData(column, Qt::Horizontal, toQString(slotNames_[column - 1]));
-        header_->setSectionHidden(column, namesOnly_);
-    }
+    columns_->setSlots(std::move(names), namesOnly_);
     columnsStale_ = false;
     widthsStale_ = true;
-}
-
-QString QXUITableView::getTitle(int column) const {
-    return column == 0 ? QString() : toQString(slotNames_[std::size_t(column) - 1]);
-}
-
-// Columns follow their values, except where the user has chosen the width.
-void QXUITableView::fitValues() {
-    const QScopedValueRollback fitting(fitting_, true);
-    widthsStale_ = false;
-    for (int column = 1; column < getColumnCount(); ++column) {
-        const auto chosen = chosenWidths_.constFind(getTitle(column));
-        header_->resizeSection(column, chosen == chosenWidths_.constEnd() ? measure(column) : *chosen);
-    }
 }
 
 int QXUITableView::measure(int column) const {
@@ -171,29 +134,27 @@ int QXUITableView::measure(int column) const {
         const int indent = column > 0 ? 0 : getMarkEnd() + iconSize * (getRows().getAt(row)->level + 1) + gap;
         width = std::max(width, fontMetrics().horizontalAdvance(getCellText(row, column)) + indent + 3 * gap);
     }
-    return std::max(width, header_->sectionSizeHint(column));
+    return width;
 }
 
-// The names take the room that the values leave, until the user gives them another width. A long one is cut before it
-// drives the values out of sight, but not so short that one can't be told from another.
 void QXUITableView::fitNames() {
-    const QScopedValueRollback fitting(fitting_, true);
-    const int all = getBody().width(), room = all - (header_->length() - header_->sectionSize(0));
-    const int telling = getMarkEnd() + iconSize + shortestName * fontMetrics().averageCharWidth();
-    const int most = room < std::max(all / 3, telling) ? std::max(all / 2, telling) : room;
-    const int fitted = namesOnly_ ? std::max(measure(0), all) : std::max(std::min(measure(0), most), room);
-    header_->resizeSection(0, namesOnly_ ? fitted : chosenWidths_.value(getTitle(0), fitted));
+    const int width = getBody().width();
+    if (namesOnly_) return columns_->showWholeNames(width);
+    columns_->fitNames(width, getMarkEnd() + iconSize + shortestName * fontMetrics().averageCharWidth());
 }
 
 void QXUITableView::layoutContent() {
     if (columnsStale_) collectColumns();
-    if (widthsStale_ && !namesOnly_) fitValues();
+    if (widthsStale_ && !namesOnly_) {
+        widthsStale_ = false;
+        columns_->fitValues();
+    }
     QXUIRowsView::layoutContent();
     const QRect body = getBody();
     fitNames();
-    header_->setGeometry(0, 0, body.width(), body.top());
-    header_->setVisible(!namesOnly_);
-    horizontalBar_->setRange(0, std::max(header_->length() - body.width(), 0));
+    columns_->setGeometry(0, 0, body.width(), body.top());
+    columns_->setVisible(!namesOnly_);
+    horizontalBar_->setRange(0, std::max(columns_->length() - body.width(), 0));
     horizontalBar_->setPageStep(body.width());
     horizontalBar_->setSingleStep(20);
     placeEditor();
@@ -208,14 +169,12 @@ void QXUITableView::onScrolled() {
 
 void QXUITableView::setOnPaper(bool onPaper) {
     QXUIRowsView::setOnPaper(onPaper);
-    header_->setOffset(onPaper ? 0 : horizontalBar_->value());
-    if (!onPaper) return fitNames();
-    const QScopedValueRollback fitting(fitting_, true);
-    header_->resizeSection(0, measure(0));
+    columns_->setOffset(onPaper ? 0 : horizontalBar_->value());
+    onPaper ? columns_->showWholeNames() : fitNames();
 }
 
-int QXUITableView::getWidthOnPaper() const { return namesOnly_ ? getNamesOnPaper() : header_->length(); }
-int QXUITableView::getNamesOnPaper() const { return header_->sectionSize(0); }
+int QXUITableView::getWidthOnPaper() const { return namesOnly_ ? getNamesOnPaper() : columns_->length(); }
+int QXUITableView::getNamesOnPaper() const { return columns_->sectionSize(0); }
 
 void QXUITableView::printTitles(QPainter& painter, const QRect& strip) const {
     painter.save();
@@ -223,20 +182,20 @@ void QXUITableView::printTitles(QPainter& painter, const QRect& strip) const {
     painter.fillRect(strip, palette().button());
     painter.setPen(palette().color(QPalette::ButtonText));
     for (int column = 0; column < (namesOnly_ ? 1 : getColumnCount()); ++column) {
-        const QRect cell(strip.left() + header_->sectionPosition(column), strip.top(), header_->sectionSize(column),
+        const QRect cell(strip.left() + columns_->sectionPosition(column), strip.top(), columns_->sectionSize(column),
                          strip.height());
         painter.drawText(cell.adjusted(gap, 0, -gap, 0), Qt::AlignVCenter | Qt::TextSingleLine,
-                         titles_->headerData(column, Qt::Horizontal).toString());
+                         columns_->getTitle(column));
     }
     painter.restore();
 }
 
-int QXUITableView::columnAt(int x) const { return header_->logicalIndexAt(x); }
+int QXUITableView::columnAt(int x) const { return columns_->logicalIndexAt(x); }
 int QXUITableView::getMarkEnd() const { return gap + 12; }
 
 QRect QXUITableView::getCellRect(int row, int column) const {
     const QRect place = getRowRect(row);
-    return {header_->sectionViewportPosition(column), place.top(), header_->sectionSize(column) - 1,
+    return {columns_->sectionViewportPosition(column), place.top(), columns_->sectionSize(column) - 1,
             place.height() - 1};
 }
 
@@ -247,7 +206,7 @@ IQXSlot* QXUITableView::findSlot(int row, int column) const {
     auto* shown = record && record->level == 0 ? dynamic_cast<IQXStruct*>(record->object) : nullptr;
     if (!shown || column < 1 || column >= getColumnCount()) return nullptr;
     for (IQXSlot& slot : shown->getSlots())
-        if (slot.getName() == slotNames_[column - 1]) return &slot;
+        if (slot.getName() == columns_->getSlot(column)) return &slot;
     return nullptr;
 }
 
@@ -394,7 +353,7 @@ void QXUITableView::edit(int row, int column) {
     if (isTime && getSession()->getTime().usesCalendar()) return showProperties(*slot);
 
     // The cell comes into sight first.
-    const int left = header_->sectionPosition(column), right = left + header_->sectionSize(column);
+    const int left = columns_->sectionPosition(column), right = left + columns_->sectionSize(column);
     if (left < horizontalBar_->value() || right - left > getBody().width())
         horizontalBar_->setValue(left);
     else if (right > horizontalBar_->value() + getBody().width())
@@ -454,7 +413,7 @@ bool QXUITableView::store(const QString& text) {
         return storeName(dynamic_cast<IQXComponent&>(*edited_), text);
     }
     for (IQXSlot& slot : dynamic_cast<IQXStruct&>(*edited_).getSlots())
-        if (slot.getName() == slotNames_[editedColumn_ - 1]) {
+        if (slot.getName() == columns_->getSlot(editedColumn_)) {
             const TQXAutoUpdate bracket(*edited_);
             return storeCellText(slot, text, getSession()->getTime());
         }

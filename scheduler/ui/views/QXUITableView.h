@@ -2,18 +2,13 @@
 // The table of jobs or of resources: names, and a column for each slot name that occurs, edited in place. With names
 // only it stands beside a chart whose table is hidden.
 
-#include "scheduler/base/dstring.h"
 #include "scheduler/ui/views/QXUIRowsView.h"
 
-#include <QHash>
 #include <QPointer>
 #include <QTimer>
 
-#include <vector>
-
-class QHeaderView;
-class QStandardItemModel;
 class QXUIInPlaceEdit;
+class TableColumns;
 
 class QXUITableView : public QXUIRowsView {
 public:
@@ -32,7 +27,7 @@ public:
     void printTitles(QPainter& painter, const QRect& strip) const;
     void OnUpdate(desktop::View* sender, const desktop::Hint& hint) override;
 
-    int getColumnCount() const { return int(slotNames_.size()) + 1; }
+    int getColumnCount() const; // with the names
     QRect getCellRect(int row, int column) const;
     QString getCellText(int row, int column) const;
     // Opens an editor; a time that the calendar counts opens the dialog of its object instead.
@@ -48,9 +43,7 @@ protected:
 
 private:
     void collectColumns();
-    QString getTitle(int column) const; // empty for the names
     int measure(int column) const;
-    void fitValues();
     void fitNames();
     int columnAt(int x) const;
     int getMarkEnd() const;
@@ -64,13 +57,9 @@ private:
     QRect getEditorRect(int row, int column) const;
     void placeEditor();
 
-    QHeaderView* header_;
-    QStandardItemModel* titles_;
-    std::vector<dstring> slotNames_; // of column 1 and the following
+    TableColumns* columns_;
     bool namesOnly_ = false;
     bool columnsStale_ = true, widthsStale_ = true;
-    bool fitting_ = false;             // the widths change by themselves
-    QHash<QString, int> chosenWidths_; // by the user, for the column of that title
 
     QPointer<QXUIInPlaceEdit> editor_;
     IQXObject* edited_ = nullptr;
