@@ -84,13 +84,6 @@ std::vector<Value> Simplex::point() const {
     return all;
 }
 
-std::vector<double> Simplex::fractions() const {
-    std::vector<double> all(values.begin(), values.end());
-    for (const Equation& equation : equations)
-        all[equation.own] = static_cast<double>(equation.value) / static_cast<double>(equation.factors[equation.own]);
-    return all;
-}
-
 // Each fixed quantity leaves its equation to an open one. What then stands in an equation is all that there is to
 // choose.
 Simplex::Answer Simplex::settleFixed(const std::vector<Span>& limits) {

@@ -38,7 +38,6 @@ public:
     const std::vector<Value>& proof() const { return combination; }
     // After "possible": a point where all lie within their limits, by quantity. Empty: it has fractions.
     std::vector<Value> point() const;
-    std::vector<double> fractions() const; // the same, whatever they are
     long work() const { return steps; }
 
 private:

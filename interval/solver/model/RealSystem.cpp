@@ -2,6 +2,7 @@
 #include "interval/solver/core/AllSums.h"
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -15,13 +16,18 @@ namespace {
 constexpr Value fewestUnits = Value{1} << 20, mostUnits = Value{1} << 30, rough = Value{1} << 10;
 constexpr Value farthest = Value{1} << 50; // so that sums of such bounds stay far from what counts as unlimited
 constexpr Simplex::Span unlimited{-valueLimit, valueLimit};
+constexpr double close = 1e-6; // to a limit or a whole number: there
 
-double boundOf(const Core& core, Side side) {
-    const bool isReal = core.kind(variableOf(side)) == Kind::real;
-    return isReal ? cellLow(core.bound(side)) : static_cast<double>(core.bound(side));
+double inDouble(const Core& core, Side side, Value bound) {
+    return core.kind(variableOf(side)) == Kind::real ? cellLow(bound) : static_cast<double>(bound);
 }
 
 constexpr std::size_t most = 100, mostOnce = 1000; // rows: each question costs up to their square
+
+// Those that tell one variable's limit cost little.
+std::size_t countSums(const std::vector<RealSystem::Row>& rows) {
+    return std::count_if(rows.begin(), rows.end(), [](const auto& row) { return row.sum.parts.size() > 1; });
+}
 
 // A real variable that stands in one equation only is given by it; then others may stand in one of the rest, and so on.
 // Of several, that counts which has the least to do with other rows.
@@ -97,8 +103,8 @@ void addWholeRows(const Core& core, std::vector<RealSystem::Row>& rows) {
 
 void RealSystem::post(Core& core, std::vector<Row> rows) {
     findFollowing(core, rows);
-    if (rows.size() > most) dropDefinitions(core, rows);
-    if (rows.size() <= most) postAll(core, rows);
+    if (countSums(rows) > most) dropDefinitions(core, rows);
+    if (countSums(rows) <= most) postAll(core, rows);
 
     // What always holds is asked once: so it may be more.
     std::erase_if(rows, [](const Row& row) { return row.condition.exists(); });
@@ -109,22 +115,18 @@ void RealSystem::post(Core& core, std::vector<Row> rows) {
 
 // Where the search has to decide reals, they are asked whenever anything else is decided: then they lead it to a point.
 void RealSystem::postAll(Core& core, const std::vector<Row>& rows) {
-    constexpr std::size_t mostVariables = 200;
     std::unique_ptr<RealSystem> system(new RealSystem(core, rows));
-    const auto isFree = [&core](Variable x) { return core.kind(x) == Kind::real && !core.isFollowing(x); };
-    const std::vector<Variable>& all = system->variables;
-    system->leads = all.size() <= mostVariables && std::any_of(all.begin(), all.end(), isFree);
+    const bool leads = system->lead(core);
     std::vector<Side> watched;
     for (const Row& row : rows)
         if (row.condition.exists()) watched.push_back(row.condition.side);
-    for (const Variable x : all)
-        if (system->leads && core.kind(x) != Kind::real) watched.insert(watched.end(), {lowSide(x), highSide(x)});
-    if (system->leads || !watched.empty()) core.post(std::move(system), watched);
+    for (const Variable x : system->variables)
+        if (leads && core.kind(x) != Kind::real) watched.insert(watched.end(), {lowSide(x), highSide(x)});
+    if (leads || !watched.empty()) core.post(std::move(system), watched);
 }
 
 RealSystem::RealSystem(const Core& core, std::vector<Row> given) : rows(std::move(given)) {
     std::map<Variable, int> places;
-    std::vector<std::vector<Summand>> sums;
     for (const Row& row : rows) {
         sums.push_back(row.sum.parts);
         for (Summand& part : sums.back()) {
@@ -141,12 +143,21 @@ RealSystem::RealSystem(const Core& core, std::vector<Row> given) : rows(std::mov
     cost = static_cast<int>(limits.size() * rows.size());
 }
 
+// False: there is no real to lead the search to, or they are too many.
+bool RealSystem::lead(const Core& core) {
+    constexpr std::size_t mostVariables = 200;
+    const auto isFree = [&core](Variable x) { return core.kind(x) == Kind::real && !core.isFollowing(x); };
+    if (variables.size() > mostVariables || std::none_of(variables.begin(), variables.end(), isFree)) return false;
+    leader.emplace(static_cast<int>(variables.size()), sums);
+    return true;
+}
+
 // As many as leave room for all numbers.
 void RealSystem::chooseUnit(const Core& core) {
     double largest = 1;
     for (const Variable x : variables)
         for (const Side side : {lowSide(x), highSide(x)})
-            if (const double bound = std::fabs(boundOf(core, side));
+            if (const double bound = std::fabs(inDouble(core, side, core.bound(side)));
                 bound <= static_cast<double>(farthest / fewestUnits))
                 largest = std::max(largest, bound);
     for (const Row& row : rows) largest = std::max(largest, std::fabs(static_cast<double>(row.sum.constant)));
@@ -154,16 +165,22 @@ void RealSystem::chooseUnit(const Core& core) {
 }
 
 // A lower bound, or that of the negative, in units. That of the objective is no row's: it counts as it is.
-Value RealSystem::lowInUnits(const Core& core, Side side) const {
+Value RealSystem::lowInUnits(const Core& core, Side side, Value bound) const {
     const Value part = side == highSide(core.minimised()) ? 1 : rough;
-    const double units = std::floor(boundOf(core, side) * static_cast<double>(unit / part)) * static_cast<double>(part);
+    const double units =
+        std::floor(inDouble(core, side, bound) * static_cast<double>(unit / part)) * static_cast<double>(part);
     if (units < -static_cast<double>(farthest)) return unlimited.low;
     return units > static_cast<double>(farthest) ? farthest : static_cast<Value>(units);
 }
 
-void RealSystem::readLimits(const Core& core) {
+void RealSystem::readLimits(const Core& core, bool withReals) {
+    const auto low = [&](Side side) {
+        const Variable x = variableOf(side);
+        const bool isPresent = withReals || core.kind(x) != Kind::real || x == core.minimised();
+        return lowInUnits(core, side, isPresent ? core.bound(side) : core.rootBound(side));
+    };
     for (std::size_t i = 0; i < variables.size(); ++i)
-        limits[i] = {lowInUnits(core, lowSide(variables[i])), -lowInUnits(core, highSide(variables[i]))};
+        limits[i] = {low(lowSide(variables[i])), -low(highSide(variables[i]))};
     for (std::size_t i = 0; i < rows.size(); ++i) {
         Simplex::Span& span = limits[variables.size() + i] = unlimited;
         const auto& [sum, relation, condition] = rows[i];
@@ -174,70 +191,117 @@ void RealSystem::readLimits(const Core& core) {
 }
 
 bool RealSystem::propagate(Core& core) {
-    if (!simplex) return true;
-    readLimits(core);
+    if (!simplex && !leader) return true;
+    readLimits(core, true);
+    if (simplex && !askExactly()) return core.fail(reason(core));
+    if (!leader) return true;
+    // Bounds of reals mostly follow from these rows, and are no good reason: the next conflict would lie just beside.
+    for (const bool withReals : {false, true}) {
+        readLimits(core, withReals);
+        if (!findPoint()) return !spare() || core.fail(reason(core));
+    }
+    proposePoint(core);
+    return true;
+}
+
+// False: they can't hold.
+bool RealSystem::askExactly() {
     const Simplex::Answer answer = simplex->ask(limits, false);
     if (answer == Simplex::Answer::unknown) simplex.reset();
-    if (answer == Simplex::Answer::possible && leads) proposePoint(core);
-    return answer != Simplex::Answer::impossible || !isProof() || core.fail(reason(core));
+    if (answer != Simplex::Answer::impossible) return true;
+    proof = simplex->proof();
+    return !spare();
+}
+
+// False: there is none, as far as doubles tell.
+bool RealSystem::findPoint() {
+    std::vector<RoundedSimplex::Span> spans;
+    const auto inOnes = [this](Value limit) {
+        const double size = std::abs(limit) == valueLimit ? std::numeric_limits<double>::infinity() : 1;
+        return static_cast<double>(limit) / static_cast<double>(unit) * size;
+    };
+    for (const auto& [low, high] : limits) spans.push_back({inOnes(low), inOnes(high)});
+    for (std::size_t i = 0; i < rows.size(); ++i)
+        if (rows[i].relation == RealSum::Relation::below) spans[variables.size() + i].high -= inOnes(rough);
+    if (leader->ask(spans)) return true;
+    proof = leader->proof();
+    return false;
 }
 
 bool RealSystem::minimise(Core& core, Variable real) {
-    if (leads && objectives.insert(real).second) core.watch(*this, highSide(real));
-    return leads;
+    if (leader && objectives.insert(real).second) core.watch(*this, highSide(real));
+    return leader.has_value();
 }
 
-// A point where all rows hold. Where a condition is still open, that comes first: the row holds there, or it needn't.
+// The best point where all rows hold. Where a condition is still open, that comes first: the row holds there, or it
+// needn't.
 void RealSystem::proposePoint(Core& core) {
-    std::vector<double> point = simplex->fractions();
     const auto objective = std::find(variables.begin(), variables.end(), core.minimised());
-    if (objective != variables.end()) { // its limit was rounded up
-        Simplex::Span& limit = limits[static_cast<std::size_t>(objective - variables.begin())];
-        limit.high = std::max(limit.low, limit.high - 2);
-        const Simplex::Answer answer = simplex->ask(limits, false);
-        if (answer == Simplex::Answer::possible) point = simplex->fractions();
-        if (answer == Simplex::Answer::unknown) simplex.reset();
-    }
+    if (objective != variables.end()) leader->minimise(static_cast<int>(objective - variables.begin()));
+    const std::vector<double> point = leader->point();
     for (std::size_t i = 0; i < rows.size(); ++i) {
         const Literal condition = rows[i].condition;
         if (!condition.exists() || core.isTrue(condition) || core.isFalse(condition)) continue;
-        const double sum = point[variables.size() + i], limit = static_cast<double>(-rows[i].sum.constant * unit);
-        const bool holds = rows[i].relation == RealSum::Relation::equal ? sum == limit : sum <= limit;
+        const double beyond = point[variables.size() + i] + static_cast<double>(rows[i].sum.constant);
+        const bool holds = rows[i].relation == RealSum::Relation::equal ? std::fabs(beyond) < close : beyond < close;
         return core.propose({holds ? condition : ~condition});
     }
-    Literals way;
+    if (const Literal rounded = roundWhole(core, point); rounded.exists()) return core.propose({rounded});
+    Literals wholes, reals, following; // the last is decided first
     for (std::size_t i = 0; i < variables.size(); ++i) {
-        if (core.kind(variables[i]) != Kind::real) continue;
-        const Value value = cellOf(point[i] / static_cast<double>(unit));
-        way.insert(core.isFollowing(variables[i]) ? way.begin() : way.end(),
-                   {atMost(variables[i], value), atLeast(variables[i], value)});
+        const Variable x = variables[i];
+        const bool isReal = core.kind(x) == Kind::real;
+        const Value value = isReal ? cellOf(point[i]) : std::llround(point[i]);
+        Literals& way = !isReal ? wholes : core.isFollowing(x) ? following : reals;
+        way.insert(way.end(), {atMost(x, value), atLeast(x, value)});
     }
-    core.propose(std::move(way));
+    following.insert(following.end(), reals.begin(), reals.end());
+    following.insert(following.end(), wholes.begin(), wholes.end());
+    core.propose(std::move(following));
 }
 
-// "Below" was asked as "a unit less": now it counts as what it is, any distance. And nothing ends where it is
-// unlimited.
-bool RealSystem::isProof() const {
-    __int128 least = 0; // of a combination that is 0
+// A whole number that isn't one at the point: that which is nearest to one goes there. None: all are.
+Literal RealSystem::roundWhole(const Core& core, const std::vector<double>& point) const {
+    Literal rounded;
+    double shortest = 1;
+    for (std::size_t i = 0; i < variables.size(); ++i) {
+        const Variable x = variables[i];
+        const Value whole = std::llround(point[i]);
+        const double way = static_cast<double>(whole) - point[i], size = std::fabs(way);
+        if (core.kind(x) == Kind::real || core.fixed(x) || size < close || size >= shortest) continue;
+        shortest = size;
+        rounded = way > 0 ? atLeast(x, whole) : atMost(x, whole);
+    }
+    return rounded;
+}
+
+// How much more than 0 the combination is at least; none: it is no proof. "Below" was asked as "a unit less": now it
+// counts as what it is, any distance. And nothing ends where it is unlimited.
+std::optional<__int128> RealSystem::spare() const {
+    __int128 least = 0;
     bool isMore = false;
     for (std::size_t i = 0; i < limits.size(); ++i) {
-        const Value factor = simplex->proof()[i];
+        const Value factor = proof[i];
         if (factor == 0) continue;
         Value limit = factor > 0 ? limits[i].low : limits[i].high;
-        if (std::abs(limit) == valueLimit) return false;
+        if (std::abs(limit) == valueLimit) return {};
         if (factor < 0 && i >= variables.size() && rows[i - variables.size()].relation == RealSum::Relation::below) {
             ++limit;
             isMore = true;
         }
         least += __int128{factor} * limit;
     }
-    return least > 0 || (least == 0 && isMore);
+    if (!isMore) --least;
+    return least < 0 ? std::nullopt : std::optional(least);
 }
 
+// The root's bounds will do where they make little difference: after a proof with rounded numbers nearly all variables
+// have a factor.
 Literals RealSystem::reason(const Core& core) const {
+    const __int128 share = *spare() / static_cast<__int128>(limits.size());
     Literals because;
     for (std::size_t i = 0; i < limits.size(); ++i) {
-        const Value factor = simplex->proof()[i];
+        const Value factor = proof[i];
         if (factor == 0) continue;
         if (i >= variables.size()) {
             const Literal condition = rows[i - variables.size()].condition;
@@ -245,7 +309,11 @@ Literals RealSystem::reason(const Core& core) const {
             continue;
         }
         const Side side = factor > 0 ? lowSide(variables[i]) : highSide(variables[i]);
-        if (core.bound(side) > core.rootBound(side)) because.push_back({side, core.bound(side)});
+        if (core.bound(side) == core.rootBound(side)) continue;
+        const Value limit = factor > 0 ? limits[i].low : -limits[i].high;
+        const Value atRoot = lowInUnits(core, side, core.rootBound(side));
+        const bool counts = atRoot == unlimited.low || std::abs(factor) * __int128{limit - atRoot} > share;
+        if (counts) because.push_back({side, core.bound(side)});
     }
     return because;
 }

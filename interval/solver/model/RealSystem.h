@@ -1,4 +1,5 @@
 #pragma once
+#include "interval/solver/core/RoundedSimplex.h"
 #include "interval/solver/core/Simplex.h"
 #include "interval/solver/model/Operand.h"
 #include <set>
@@ -9,8 +10,9 @@
 // impossible at once, whatever x and y are. In whole numbers, so that nothing is rounded: decimals stand for what they
 // say, and x < y < x is refuted though the accuracy sees no difference. Asked whenever another condition holds.
 //
-// It also leads to solutions: bounds and halves come near the best mixture of ten things only slice by slice, while a
-// point that keeps to all sums is a by-product here.
+// It also leads to solutions: bounds and halves come near the best mixture of ten things only slice by slice, while the
+// best point that keeps to all sums is known at once. That is looked for in doubles, with all whole numbers and reals
+// anywhere within their limits; a refutation on the way counts only if it is one in whole numbers, too.
 namespace interval {
 
 class RealSystem final : public Statement {
@@ -31,18 +33,25 @@ private:
 
     std::vector<Row> rows;
     std::vector<Variable> variables;
-    Value unit = 1;                    // so many are 1
-    std::vector<Simplex::Span> limits; // of the variables, then of the sums
-    bool leads = false;                // the search, to values of reals that follow from nothing else
-    std::set<Variable> objectives;     // that it watches
-    std::optional<Simplex> simplex;    // none: the numbers grew too large
+    std::vector<std::vector<Summand>> sums; // of the rows, by place of the variables
+    Value unit = 1;                         // so many are 1
+    std::vector<Simplex::Span> limits;      // of the variables, then of the sums
+    std::optional<Simplex> simplex;         // none: the numbers grew too large
+    std::vector<Value> proof;               // of the last contradiction
+    // Leads the search to values of reals that follow from nothing else; mostly none.
+    std::optional<RoundedSimplex> leader;
+    std::set<Variable> objectives; // that it watches
 
     static void postAll(Core& core, const std::vector<Row>& rows);
+    bool lead(const Core& core);
     void chooseUnit(const Core& core);
-    Value lowInUnits(const Core& core, Side side) const;
-    void readLimits(const Core& core);
+    Value lowInUnits(const Core& core, Side side, Value bound) const;
+    void readLimits(const Core& core, bool withReals);
+    bool askExactly();
+    bool findPoint();
     void proposePoint(Core& core);
-    bool isProof() const;
+    Literal roundWhole(const Core& core, const std::vector<double>& point) const;
+    std::optional<__int128> spare() const;
     Literals reason(const Core& core) const;
 };
 

@@ -57,7 +57,9 @@ std::optional<Literal> Branching::choose(std::span<const Literal> decisions) {
     constexpr int roundOneOf = 3, choicesOneOf = 8; // from the first descent on
     if (counts.restarts % roundOneOf == 1)
         if (const Literal l = factors.choose(core); l.exists()) return l;
-    if (counts.restarts % 2 == 0) { // in every second descent: such points may break other rules again and again
+    // Such points may break other rules again and again: so only in every second descent, but those of a real goal are
+    // the best ones.
+    if (counts.restarts % 2 == 0 || core.minimised() >= 0) {
         if (const Literal l = towardsSums(); l.exists()) return l;
         if (const Literal l = core.resting() ? noLiteral : openTruth(); l.exists()) return l;
     }
@@ -160,12 +162,19 @@ Literal Branching::towardsSums() {
         for (const auto& [x, value] : point) way.insert(way.end(), {atMost(x, value), atLeast(x, value)});
     }
     while (!way.empty()) {
-        const Literal next = way.back();
+        const Literal next = nearestTo(way.back());
         way.pop_back();
         if (core.isFalse(next)) way.clear();
         if (!core.isTrue(next) && !core.isFalse(next)) return next;
     }
     return noLiteral;
+}
+
+// Points are rounded: a real that was to be 5.48420836 may have come to 5.48420835.
+Literal Branching::nearestTo(Literal l) const {
+    if (!core.isFalse(l) || core.kind(variableOf(l.side)) != Kind::real) return l;
+    const Literal farthest{l.side, -core.bound(opposite(l.side))};
+    return cellHigh(l.bound) - cellLow(farthest.bound) <= options.accuracy ? farthest : l;
 }
 
 // The asked variables first, then all others; among the next few open ones that with the fewest values. Reals come

@@ -75,6 +75,7 @@ private:
     bool followsBest() const;
     Literal towardsBest(Literal l) const;
     Literal towardsSums();
+    Literal nearestTo(Literal l) const;
     Literal openTruth() const;
     void findChoices();
     Literal openChoice() const;

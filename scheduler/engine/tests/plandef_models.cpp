@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <functional>
+#include <numeric>
+#include <random>
 
 namespace {
 
@@ -138,6 +140,23 @@ TEST(PlandefModels, TheBestPriceIsFoundAlsoForProducts) {
     EXPECT_EQ(p.solutions({&x, &y, &z}), (Values{{2, 2, 2}}));
 }
 
+// The highest value of `worth`; -1: none is found soon.
+double bestWorth(const std::string& text) {
+    NamedProject p(1);
+    StopAfter stop(300); // questions
+    p.s.SetAbortProc(&stop);
+    IQXERealVariable& worth = p.real("worth");
+    IQXEMaximize::create(&worth, &p.s);
+    p.s.PreGenerate();
+    EXPECT_EQ(p.read(text).code, 0);
+    if (!p.calculate() || p.s.SkipToNextSolution() != ssFound) return -1;
+    p.s.GetCurrentSolution();
+    double low = 0, high = 0;
+    worth.GetValue(low, high);
+    EXPECT_NEAR(low, high, 1e-3);
+    return low;
+}
+
 // Reals that only the goal decides: by halves, the search would come near the best mixture slice by slice.
 TEST(PlandefModels, TheBestMixtureIsFoundAtOnce) {
     std::string limits, sum, value;
@@ -159,21 +178,67 @@ TEST(PlandefModels, TheBestMixtureIsFoundAtOnce) {
         {"real a; int x; a >= 0.5; a <= 3.5; x in {1..5}; x * a <= 7; a + x <= 5.5; worth = 3 * x * a - 2 * x + a;",
          21 - 4 + 3.5},
     };
-    for (const auto& [text, best] : cases) {
-        SCOPED_TRACE(text);
-        NamedProject p(1);
-        IQXERealVariable& worth = p.real("worth");
-        IQXEMaximize::create(&worth, &p.s);
-        p.s.PreGenerate();
-        ASSERT_EQ(p.read(text).code, 0);
-        ASSERT_TRUE(p.calculate());
-        ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
-        p.s.GetCurrentSolution();
-        double low = 0, high = 0;
-        worth.GetValue(low, high);
-        EXPECT_NEAR(low, best, 1e-3);
-        EXPECT_NEAR(high, best, 1e-3);
+    for (const auto& [text, best] : cases) EXPECT_NEAR(bestWorth(text), best, 1e-3) << text;
+}
+
+// Prices of the limits prove what is best: no amount earns more than what it takes is worth, those that are used earn
+// just that, and all limits are reached.
+TEST(PlandefModels, TheBestOfManyAmountsIsKnownByItsPrices) {
+    constexpr int amounts = 25, limits = 15, used = 12;
+    std::mt19937 random(1);
+    const auto pick = [&](int low, int high) { return low + int(random() % unsigned(high - low + 1)); };
+    std::vector<int> left(limits), price(limits); // left: in tenths
+    for (int& each : price) each = pick(1, 9);
+    std::vector<std::string> sums(limits, "0.0");
+    std::string text, worth = "worth = 0.0";
+    double best = 0;
+    for (int i = 0; i < amounts; ++i) {
+        const std::string name = "a" + std::to_string(i);
+        const int amount = i < used ? pick(1, 20) : 0;
+        int value = i < used ? 0 : -pick(1, 30); // in tenths
+        for (int k = 0; k < limits; ++k) {
+            const int needs = pick(0, 2) ? pick(1, 99) : 0; // in tenths
+            sums[k] += " + " + std::to_string(needs / 10.0) + " * " + name;
+            left[k] += needs * amount;
+            value += needs * price[k];
+        }
+        text += "real " + name + "; " + name + " >= 0; ";
+        worth += " + " + std::to_string(value / 10.0) + " * " + name;
+        best += value / 10.0 * amount;
     }
+    for (int k = 0; k < limits; ++k) text += sums[k] + " <= " + std::to_string(left[k] / 10.0) + "; ";
+    EXPECT_NEAR(bestWorth(text + worth + ";"), best, 1e-3);
+}
+
+// Whoever makes some of a thing pays for whole batches.
+TEST(PlandefModels, AmountsComeInWholeBatches) {
+    constexpr int things = 12, mostBatches = 2;
+    constexpr double batch = 10.5, room = 87;
+    const int gains[things] = {31, 45, 28, 52, 39, 47, 36, 25, 42, 33, 50, 30};
+    const int costs[things] = {60, 190, 40, 240, 150, 210, 95, 12, 170, 71, 230, 55};
+    std::string text, sum = "0.0", worth = "worth = 0.0"; // gains and costs in tenths
+    for (int i = 0; i < things; ++i) {
+        const std::string number = std::to_string(i);
+        text += "real a" + number + "; int n" + number + "; a" + number + " >= 0; n" + number + " in {0..2}; a" +
+                number + " <= 10.5 * n" + number + "; ";
+        sum += " + a" + number;
+        worth += " + " + std::to_string(gains[i] / 10.0) + " * a" + number + " - " + std::to_string(costs[i] / 10.0) +
+                 " * n" + number;
+    }
+    std::vector<int> byGain(things);
+    std::iota(byGain.begin(), byGain.end(), 0);
+    std::sort(byGain.begin(), byGain.end(), [&](int a, int b) { return gains[a] > gains[b]; });
+    double best = 0;
+    std::function<void(int, double, double)> take = [&](int place, double left, double value) {
+        best = std::max(best, value);
+        for (int n = 0; place < things && n <= mostBatches; ++n) {
+            const int i = byGain[place];
+            const double amount = std::min(left, n * batch);
+            take(place + 1, left - amount, value + amount * gains[i] / 10 - n * costs[i] / 10.0);
+        }
+    };
+    take(0, room, 0);
+    EXPECT_NEAR(bestWorth(text + sum + " <= 87.0; " + worth + ";"), best, 1e-3);
 }
 
 // One that is found to be better by the last digits must not keep the others out.
