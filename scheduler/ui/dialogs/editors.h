@@ -28,6 +28,8 @@ bool runStructProperties(IQXStruct& edited, QXUISession& session, const IQXSolut
 // Statements with one argument a parameter (a goal or a constraint), or with a list of objects.
 bool runStatementArgs(IQXStatement& edited, QXUISession& session, bool isGoal, bool readOnly);
 bool runStatementList(IQXStatement& edited, QXUISession& session, bool readOnly);
+// A constraint of either form
+bool runConstraint(IQXStatement& edited, QXUISession& session, bool readOnly);
 
 bool runPoolProperties(IQXResourcePool& edited, IQXProject& project, bool readOnly);
 bool runProfileProperties(IQXProfile& edited, bool readOnly);

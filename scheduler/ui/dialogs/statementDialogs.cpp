@@ -202,3 +202,8 @@ bool runStatementArgs(IQXStatement& edited, QXUISession& session, bool isGoal, b
 bool runStatementList(IQXStatement& edited, QXUISession& session, bool readOnly) {
     return QXUIConstrMultiArgsDlg(edited, *session.getProject(), readOnly).exec() == QDialog::Accepted;
 }
+
+bool runConstraint(IQXStatement& edited, QXUISession& session, bool readOnly) {
+    return edited.getBaseClass().getType() == stList ? runStatementList(edited, session, readOnly)
+                                                     : runStatementArgs(edited, session, false, readOnly);
+}
