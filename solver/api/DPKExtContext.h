@@ -100,6 +100,7 @@ public:
     int32_t GetObjectKind(uint32_t handle) const override { return objects_.KindOf(handle); }
     double GetObjectParam(uint32_t handle, int index) const override;
     Geo2DPoint GetObjectPlace(uint32_t handle) const override;
+    bool IsInRigidSet(uint32_t handle) const override;
     DPKIntPoint* GetIntPointOf(uint32_t handle) const override;
     DPKIntLine* GetIntLineOf(uint32_t handle) const override;
     DPKIntVariable* GetIntRadiusOf(uint32_t handle) const override;

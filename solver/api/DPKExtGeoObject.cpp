@@ -2,7 +2,7 @@
 
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
-#include "solver/core/DPKIntGeoObject.h"
+#include "solver/core/DPKIntPoint.h"
 
 #include <algorithm>
 
@@ -16,6 +16,12 @@ void DPKExtGeoObject::GetMotion(Geo2DMotion& motion) { motion = {}; }
 void DPKExtGeoObject::SetMoved() { context_.Objects().RecordOf(GetHandle()).isMoved = true; }
 
 DPKConstraintModel& DPKExtGeoObject::GetConstraintModel(int index) const { return *constraints_[index]; }
+
+bool DPKExtGeoObject::IsInRigidSet() const {
+    const DPKIntPoint* point = GetIntPoint();
+    return !rigidSets_.empty() || (point && point->Representative()->StateFlags()) ||
+           std::ranges::any_of(dependents_, [](const DPKExtGeoObject* object) { return object->IsInRigidSet(); });
+}
 
 std::vector<DPKExtRigidSet*> DPKExtGeoObject::CollectOutermostRigidSets() const {
     std::vector<DPKExtRigidSet*> sets;

@@ -57,6 +57,8 @@ public:
     const DPKShortList<DPKExtRigidSet*, 1>& GetRigidSets() const { return rigidSets_; }
     void JoinRigidSet(DPKExtRigidSet& set) { rigidSets_.push_back(&set); }
     void LeaveRigidSet(DPKExtRigidSet& set) { rigidSets_.remove(&set); }
+    // By itself, as a part of something that is, or by a point that is one with its own.
+    bool IsInRigidSet() const;
     // The sets that hold the object and lie in no other set, each once.
     virtual std::vector<DPKExtRigidSet*> CollectOutermostRigidSets() const;
 

@@ -137,34 +137,24 @@ void DPKExtRigidSet::hold(DPKExtGeoObject& member, int index) {
     cluster_->AddMember(object);
 }
 
-void DPKExtRigidSet::tie(DPKExtGeoObject& member, int index) {
+// What another set holds is tied to this set's frame, where the member's own parameters put it.
+void DPKExtRigidSet::tie(const DPKExtGeoObject& member, int index) {
     DPKIntGeoObject* object = member.GetIntObject(index, true);
-    std::unique_ptr<DPKIntConstraint> first, second;
+    const DPKValues place = member.GetIntPlace(index);
+    const auto distanceOf = [](const Geo2DPoint& point, const Geo2DLine& line) {
+        return Geo2DPointLineDistance(&point, &line);
+    };
     if (object->GetKind() == DPKIntKindPoint) {
         auto* point = static_cast<DPKIntPoint*>(object);
-        first = std::make_unique<DPKIntPointLineDistance>(point, frameLineY_.get(), 0.0);
-        second = std::make_unique<DPKIntPointLineDistance>(point, frameLineX_.get(), 0.0);
+        for (DPKIntLine* axis : {frameLineY_.get(), frameLineX_.get()})
+            context_.AddAuxIntConstraint(
+                std::make_unique<DPKIntPointLineDistance>(point, axis, distanceOf(place.point, axis->Place())));
     } else {
         auto* line = static_cast<DPKIntLine*>(object);
-        first = std::make_unique<DPKIntLinesAngle>(line, frameLineX_.get(), 0.0);
-        second = std::make_unique<DPKIntPointLineDistance>(framePoint_.get(), line, 0.0);
-    }
-    ties_.push_back({&member, index, {first.get(), second.get()}});
-    measure(ties_.back());
-    context_.AddAuxIntConstraint(std::move(first));
-    context_.AddAuxIntConstraint(std::move(second));
-}
-
-// Gives the ties the values that the member's own parameters have in the frame.
-void DPKExtRigidSet::measure(const Tie& tie) const {
-    const DPKValues place = tie.member->GetIntPlace(tie.index);
-    const bool isPoint = tie.member->GetIntObject(tie.index, true)->GetKind() == DPKIntKindPoint;
-    if (isPoint) {
-        tie.constraints[0]->SetValue(Geo2DPointLineDistance(&place.point, &frameLineY_->Place()));
-        tie.constraints[1]->SetValue(Geo2DPointLineDistance(&place.point, &frameLineX_->Place()));
-    } else {
-        tie.constraints[0]->SetValue(Geo2DDirectionsAngle(&place.line, &frameLineX_->Place()));
-        tie.constraints[1]->SetValue(Geo2DPointLineDistance(&framePoint_->Place(), &place.line));
+        context_.AddAuxIntConstraint(std::make_unique<DPKIntLinesAngle>(
+            line, frameLineX_.get(), Geo2DDirectionsAngle(&place.line, &frameLineX_->Place())));
+        context_.AddAuxIntConstraint(std::make_unique<DPKIntPointLineDistance>(
+            framePoint_.get(), line, distanceOf(framePoint_->Place(), place.line)));
     }
 }
 
@@ -172,20 +162,6 @@ void DPKExtRigidSet::ForgetCluster() {
     if (cluster_)
         for (DPKIntGeoObject* object : cluster_->GeoObjects()) object->SetStateFlags(0);
     cluster_ = nullptr;
-    ties_.clear();
-}
-
-void DPKExtRigidSet::RefreshCluster() {
-    if (!cluster_) return;
-    for (DPKExtGeoObject* member : CollectMembers())
-        for (int i = 0; i < member->GetIntObjectCount(); ++i)
-            if (DPKIntGeoObject* object = member->GetIntObject(i, true); cluster_->HasMember(object))
-                object->SetValues(member->GetIntPlace(i));
-    for (const Tie& tie : ties_) {
-        measure(tie);
-        for (DPKIntConstraint* constraint : tie.constraints) constraint->NotifyChanged();
-    }
-    cluster_->NotifyChanged();
 }
 
 bool DPKExtRigidSet::CheckRigidity(double linearTolerance, double angularTolerance) const {

@@ -40,8 +40,6 @@ public:
     DPKCluster* BuildCluster(DPKClusterTree& tree);
     // The decomposition is about to be dropped.
     void ForgetCluster();
-    // The same shape, anew, after parameters were edited.
-    void RefreshCluster();
 
     // Whether the members moved as one body in the last solve.
     bool CheckRigidity(double linearTolerance, double angularTolerance) const;
@@ -52,23 +50,14 @@ public:
     DPKCluster* GetCluster() const { return cluster_; }
 
 private:
-    // An internal object that another set holds, and the two constraints that tie it to this set's frame.
-    struct Tie {
-        DPKExtGeoObject* member;
-        int index;
-        DPKIntConstraint* constraints[2];
-    };
-
     std::array<DPKIntGeoObject*, 3> frame() const;
     Geo2DPoint chooseOrigin() const;
     void hold(DPKExtGeoObject& member, int index);
-    void tie(DPKExtGeoObject& member, int index);
-    void measure(const Tie& tie) const;
+    void tie(const DPKExtGeoObject& member, int index);
 
     std::vector<DPKHandle> members_;
     std::unique_ptr<DPKIntLine> frameLineX_;
     std::unique_ptr<DPKIntLine> frameLineY_;
     std::unique_ptr<DPKIntPoint> framePoint_;
     DPKCluster* cluster_ = nullptr;
-    std::vector<Tie> ties_;
 };

@@ -29,7 +29,8 @@ void DPKSolving::Forget(const DPKExtObject& removed) {
 }
 
 void DPKSolving::NoteEdited(const DPKExtGeoObject& object) {
-    isGeometryEdited_ = mayAnythingMiss_ = true;
+    mayAnythingMiss_ = true;
+    if (object.IsInRigidSet()) context_.SetPending(DPKPending::Structure); // the set has another shape
     surplus_.ForgetFigures();
     for (DPKExtConstraint* constraint : object.GetConstraints()) RefreshBeforeSolve(*constraint);
 }
@@ -144,11 +145,6 @@ void DPKSolving::leaveJoints(const DPKExtObject& removed) {
 
 int DPKSolving::refreshEdited() {
     writeBack_.MoveSegmentsWithEnds();
-    if (isGeometryEdited_) {
-        context_.DefaultRigidSet().RefreshCluster();
-        objects_.ForEach<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.RefreshCluster(); });
-        isGeometryEdited_ = false;
-    }
     for (DPKExtConstraint* constraint : edited_)
         if (!constraint->IsLeftToRigidSet())
             if (const int refused = constraint->InitFromGeometry()) return refused;

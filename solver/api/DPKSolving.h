@@ -86,7 +86,6 @@ private:
     std::vector<DPKIntGenericConstraint*> changed_;
     // Constraints on geometry that was edited since the last solve.
     std::vector<DPKExtConstraint*> edited_;
-    bool isGeometryEdited_ = false;
 
     DPKSurplus surplus_;
 };

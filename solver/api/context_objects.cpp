@@ -214,6 +214,11 @@ Geo2DPoint DPKExtContext::GetObjectPlace(uint32_t handle) const {
     return object ? Geo2DPoint{object->GetParam(0), object->GetParam(1)} : Geo2DPoint{DPKNoValue, DPKNoValue};
 }
 
+bool DPKExtContext::IsInRigidSet(uint32_t handle) const {
+    const DPKExtGeoObject* object = GetGeoObject(handle);
+    return object && object->IsInRigidSet();
+}
+
 DPKIntPoint* DPKExtContext::GetIntPointOf(uint32_t handle) const {
     const DPKExtGeoObject* object = GetGeoObject(handle);
     return object ? object->GetIntPoint() : nullptr;

@@ -31,9 +31,9 @@ public:
         if (apart >= pushes * little) {
             way_ = {way.x / apart, way.y / apart};
         } else if (isEdited && value != 0) {
-            if (isFree(second))
+            if (!context_->IsInRigidSet(second_))
                 second.SetValues(Geo2DPoint{first.Place().x + little * way_.x, first.Place().y + little * way_.y});
-            else if (isFree(first))
+            else if (!context_->IsInRigidSet(first_))
                 first.SetValues(Geo2DPoint{second.Place().x - little * way_.x, second.Place().y - little * way_.y});
         }
     }
@@ -54,8 +54,6 @@ protected:
 
 private:
     DPKIntPoint* point(uint32_t handle) const { return context_->GetIntPointOf(handle); }
-    // Neither fixed nor in a rigid set.
-    bool isFree(const DPKIntPoint& point) const { return context_->ModelCluster()->HasMember(&point); }
 
     DPKInPlace<DPKIntPointsDistance> distance_;
     Geo2DPoint way_; // from the first to the second, when they were apart; 0 if they never were

@@ -155,6 +155,7 @@ void DPKIntModel::ResumeIncidences() {
 int32_t DPKIntModel::GetObjectKind(uint32_t) const { return 0; }
 double DPKIntModel::GetObjectParam(uint32_t, int) const { return 0; }
 Geo2DPoint DPKIntModel::GetObjectPlace(uint32_t) const { return {}; }
+bool DPKIntModel::IsInRigidSet(uint32_t) const { return false; }
 DPKIntPoint* DPKIntModel::GetIntPointOf(uint32_t) const { return nullptr; }
 DPKIntLine* DPKIntModel::GetIntLineOf(uint32_t) const { return nullptr; }
 DPKIntVariable* DPKIntModel::GetIntRadiusOf(uint32_t) const { return nullptr; }

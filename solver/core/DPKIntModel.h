@@ -159,6 +159,7 @@ public:
     virtual int32_t GetObjectKind(uint32_t handle) const;
     virtual double GetObjectParam(uint32_t handle, int index) const;
     virtual Geo2DPoint GetObjectPlace(uint32_t handle) const; // of a point or centre
+    virtual bool IsInRigidSet(uint32_t handle) const;         // or fixed
     // The point itself, or the centre of a circle or ellipse, or the origin of a curve; null for other kinds.
     virtual DPKIntPoint* GetIntPointOf(uint32_t handle) const;
     // The line that carries a line or segment, or the first axis of an ellipse or curve; null for other kinds.

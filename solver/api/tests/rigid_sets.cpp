@@ -112,6 +112,22 @@ TEST_F(RigidSets, EditedMemberGivesTheSetANewShape) {
     EXPECT_NEAR(Distance(a, b), 3, 5e-6);
 }
 
+// Angles are measured to the line as it is now, be it fixed or in a set that turns.
+TEST_F(RigidSets, AnglesHoldAfterAMemberWasTurnedByHand) {
+    const DPKHandle fixed = Line(0, 0, 1, 0), free = Line(3, 1, 1, 0.4), member = Line(20, 0, 1, 0);
+    DPKCreateFixation(context, fixed);
+    DPKCreateAngle(context, 0.5, fixed, free);
+    RigidSet({member, Point(20, 5)});
+    DPKCreateAngleOX(context, 0.5, member);
+    ExpectSolved();
+    Edit(fixed, 3, 1); // its direction is (1, 1) then
+    Edit(member, 3, -1);
+    ExpectSolved();
+    const auto angleOf = [this](DPKHandle line) { return std::atan2(Param(line, 3), Param(line, 2)); };
+    EXPECT_NEAR(angleOf(free), std::atan(1.0) + 0.5, 2e-6);
+    EXPECT_NEAR(angleOf(member), 0.5, 2e-6);
+}
+
 // The radius that a constraint would give stays without effect, also on which side others touch.
 TEST_F(RigidSets, CirclesTouchAMemberAsItIs) {
     const DPKHandle member = Circle(0, 0, 1), other = Circle(2.5, 0, 1);

@@ -430,6 +430,20 @@ TEST_F(Solving, ALengthThatWasZeroGrowsBackToItsSide) {
     }
 }
 
+TEST_F(Solving, ALengthThatWasZeroGrowsBackFromAFixedPointInEitherOrder) {
+    const DPKHandle post = FixedPoint(6, 0), first = Point(6, 3), second = Point(9, 0);
+    const DPKHandle lengths[] = {DPKCreateDistance(context, 3, first, post),
+                                 DPKCreateDistance(context, 3, post, second)};
+    for (const bool isDrawing : {false, true})
+        for (const double length : {3.0, 0.0, 5.0}) {
+            if (isDrawing) Point(0, length);
+            for (const DPKHandle distance : lengths) Edit(distance, 0, length);
+            ExpectSolved();
+            ExpectAt(first, 6, length);
+            ExpectAt(second, 6 + length, 0);
+        }
+}
+
 // Where points are one, a distance between them pushes nothing: not even by a little, edit by edit.
 TEST_F(Solving, AContradictionThatStaysMovesNothingAnyMore) {
     const DPKHandle one = Point(0, 0), other = Point(5, 0), distance = DPKCreateDistance(context, 5, one, other);
