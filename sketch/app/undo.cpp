@@ -127,7 +127,9 @@ void CDPKTestDoc::Return(const std::vector<TDF_Label>& touched, const std::funct
 }
 
 void CDPKTestDoc::TakeBackCommand() {
+    const std::vector<TDF_Label> selection = selection_;
     Return(FindTouched(sketch_), [this] { data_->AbortCommand(); });
+    for (const TDF_Label& label : selection) SelectLabel(label); // ready for another try
     SetModified(data_->IsChanged());
 }
 

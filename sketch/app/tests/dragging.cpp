@@ -80,9 +80,11 @@ TEST_F(Dragging, EscapeLeavesEverythingInItsPlace) {
             document->SetIncremental(true);
             document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
         }
+        Select({segment});
         document->DragBegin(Part(segment, 1), 4, 0);
         document->DragMove(6, 6);
         document->StopTools();
+        EXPECT_TRUE(document->IsLabelSelected(segment)) << "ready for another try";
         EXPECT_FALSE(document->HasTools());
         EXPECT_FALSE(document->HasOpenCommand());
         EXPECT_FALSE(document->IsModified());
