@@ -6,6 +6,8 @@
 //
 // After a solve every object that moved gets a new shape. An edge is built anew between the places of its end points,
 // so it is also due when only one of these moved. Edges that share a vertex go on sharing it.
+//
+// OCDPKSolver.cpp hands objects over; solving.cpp, read_back.cpp, questions.cpp and exchange_files.cpp do the rest.
 
 #include "sketch/adapter/DPK_SolverEx.h"
 #include "sketch/adapter/OCDPKCurve.h"

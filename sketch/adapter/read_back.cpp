@@ -203,3 +203,18 @@ int OCDPKSolver::ReadBack() {
     moved_.clear();
     return 1;
 }
+
+int OCDPKSolver::GetChangedCount() { return static_cast<int>(changed_.size()); }
+DPKHandle OCDPKSolver::GetFirstChanged() {
+    changedCursor_ = changed_.begin();
+    return HasMoreChanged() ? *changedCursor_ : 0;
+}
+DPKHandle OCDPKSolver::GetNextChanged() {
+    if (HasMoreChanged()) ++changedCursor_;
+    return HasMoreChanged() ? *changedCursor_ : 0;
+}
+bool OCDPKSolver::HasMoreChanged() { return changedCursor_ != changed_.end(); }
+void OCDPKSolver::ClearChanged() {
+    changed_.clear();
+    changedCursor_ = changed_.end();
+}
