@@ -191,7 +191,8 @@ void KnotPlaces::Rate(const PartialSchedule::Use& use) {
             while (turn != line.end() && schedule_.EarlyEnd(*turn) <= begin) ++turn;
             double cost = 0;
             for (auto next = turn; next != line.end() && schedule_.IsRival(*next, begin, end); ++next)
-                cost += CostOf(schedule_.Turns()[*next].item);
+                if (const PartialSchedule::Turn& rival = schedule_.Turns()[*next]; use.isAlone || rival.isAlone)
+                    cost += CostOf(rival.item);
             for (std::size_t place = 0; place < count; ++place, ++cheapest)
                 if (cost < *cheapest) std::swap(cost, *cheapest);
         }

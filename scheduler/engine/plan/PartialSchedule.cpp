@@ -29,9 +29,7 @@ bool PartialSchedule::Knows(const ProjectPlan& plan) {
         return plan.blocks[block].people.empty() && plan.blocks[block].crews.empty() &&
                plan.blocks[block].stocks.empty();
     };
-    return std::all_of(plan.people.begin(), plan.people.end(),
-                       [](const ProjectPlan::Person& person) { return person.takings.empty(); }) &&
-           std::all_of(plan.blocks.begin(), plan.blocks.end(),
+    return std::all_of(plan.blocks.begin(), plan.blocks.end(),
                        [](const ProjectPlan::Block& block) { return block.teams.empty(); }) &&
            std::all_of(plan.holds.begin(), plan.holds.end(),
                        [&](const ProjectPlan::Hold& hold) { return isEmpty(hold.first) && isEmpty(hold.last); });
@@ -49,6 +47,7 @@ PartialSchedule::PartialSchedule(const ProjectPlan& plan)
     for (int b = 0; b < int(plan.blocks.size()); ++b) {
         AddItem(b, b, plan.blocks[b].people, plan.blocks[b].crews, isShared);
         AddTakers(b);
+        AddTakersOfPeople(b);
     }
     for (const ProjectPlan::Hold& hold : plan.holds) AddItem(hold.first, hold.last, hold.people, hold.crews, isShared);
     FindUnits();
@@ -63,6 +62,7 @@ std::vector<char> PartialSchedule::FindShared() const {
     };
     for (const ProjectPlan::Block& block : plan_.blocks) note(block.people);
     for (const ProjectPlan::Hold& hold : plan_.holds) note(hold.people);
+    for (std::size_t i = 0; i < isAlone.size(); ++i) isAlone[i] |= !plan_.people[i].takings.empty(); // who is it?
     for (const std::vector<int>& group : plan_.groups)
         isShared.push_back(std::none_of(group.begin(), group.end(), [&](int person) { return isAlone[person]; }));
     return isShared;
@@ -73,36 +73,60 @@ void PartialSchedule::AddItem(int first, int last, const std::vector<ProjectPlan
     Item item{first, last, {}, int(turns_.size()), 0, {}};
     for (const ProjectPlan::PeopleUse& use : people)
         if (!isShared[use.group])
-            item.uses.push_back({use.group, use.count, use.delay, use.delay + use.duration, use.firstChoice});
+            item.uses.push_back(
+                {use.group, use.count, use.delay, use.delay + use.duration, use.firstChoice, use.exclusive});
     for (const ProjectPlan::CrewUse& use : crews) {
         if (first == last && use.duration == 0) continue;
         const int part = partOf(plan_.crews[use.crew]), group = int(plan_.groups.size()) + use.crew;
         const int count = std::min((use.amount - 1) / part + 1, int(groups_[group].size()));
-        item.uses.push_back({group, count, use.delay, use.delay + use.duration, -1});
+        item.uses.push_back({group, count, use.delay, use.delay + use.duration, -1, true});
     }
     for (const Use& use : item.uses)
         for (int i = 0; i < use.count; ++i)
-            turns_.push_back({int(items_.size()), first, last, use.group, use.begin, use.end});
+            turns_.push_back({int(items_.size()), first, last, use.group, use.begin, use.end, use.isAlone});
     item.turns = int(turns_.size()) - item.firstTurn;
     items_.push_back(std::move(item));
 }
 
-// What a block takes from one stock counts as taken at once.
+// What a block takes from one stock in several ways counts as taken at once.
 void PartialSchedule::AddTakers(int block) {
     std::vector<int>& known = items_[block].takers;
     for (const ProjectPlan::StockUse& use : plan_.blocks[block].stocks) {
+        const bool isEven = use.taking == ProjectPlan::Taking::evenly;
         const Time delay = use.delay + (use.taking == ProjectPlan::Taking::atFinish ? use.duration : 0);
-        const double amount = use.amount * (use.taking == ProjectPlan::Taking::evenly ? double(use.duration) : 1);
+        const double amount = use.amount * (isEven ? double(use.duration) : 1);
         const auto same =
             std::find_if(known.begin(), known.end(), [&](int i) { return takers_[i].stock == use.stock; });
         if (same != known.end()) {
             takers_[*same].delay = std::min(takers_[*same].delay, delay);
             takers_[*same].amount += amount;
+            takers_[*same].rate = 0;
             continue;
         }
         known.push_back(int(takers_.size()));
         stocks_[use.stock].takers.push_back(int(takers_.size()));
-        takers_.push_back({block, use.stock, delay, amount});
+        takers_.push_back({block, use.stock, delay, amount, isEven ? use.amount : 0});
+    }
+}
+
+// As many as anybody has who may be chosen.
+void PartialSchedule::AddTakersOfPeople(int block) {
+    int turn = items_[block].firstTurn;
+    for (const Use& use : items_[block].uses) {
+        std::vector<char> isTaken(use.firstChoice < 0 ? 0 : stocks_.size());
+        std::size_t most = 0;
+        if (use.firstChoice >= 0)
+            for (const int person : groups_[use.group]) {
+                most = std::max(most, plan_.people[person].takings.size());
+                for (const ProjectPlan::StockTaking& taking : plan_.people[person].takings) isTaken[taking.stock] = 1;
+            }
+        for (int i = 0; i < use.count; ++i, ++turn)
+            for (std::size_t nth = 0; nth < most; ++nth) {
+                for (std::size_t stock = 0; stock < isTaken.size(); ++stock)
+                    if (isTaken[stock]) stocks_[stock].takers.push_back(int(takers_.size()));
+                items_[block].takers.push_back(int(takers_.size()));
+                takers_.push_back({block, -1, 0, 0, 0, turn, int(nth)});
+            }
     }
 }
 
@@ -153,10 +177,7 @@ void PartialSchedule::Put(const Place& place) {
         const int turn = item.firstTurn + i;
         Enter(turn, place.people[i], place.start + turns_[turn].begin);
     }
-    for (const int i : item.takers) {
-        takers_[i].supply = SupplyFor(takers_[i], place.start);
-        Take(takers_[i], takers_[i].amount);
-    }
+    for (const int i : item.takers) Take(i, place);
     if (item.first == item.last) { // a good guess
         late_[item.last] = latest_[item.last];
         ForEachAfter(item.last, [&](int after, Time lag, int) {
@@ -170,10 +191,7 @@ void PartialSchedule::TakeOut(int number) {
     Item& item = items_[number];
     Ask(item);
     for (int turn = item.firstTurn; turn < item.firstTurn + item.turns; ++turn) Leave(turn);
-    for (const int i : item.takers) {
-        Take(takers_[i], -takers_[i].amount);
-        takers_[i].supply = -1;
-    }
+    for (const int i : item.takers) GiveBack(takers_[i]);
     item.isIn = false;
     if (newest_ == number) newest_ = -1;
 }
@@ -189,7 +207,15 @@ void PartialSchedule::HandOver(const std::vector<std::pair<int, int>>& turnsAndP
 
 void PartialSchedule::Enter(int turn, int person, Time begin) {
     std::vector<int>& line = lines_[turns_[turn].person = person];
-    const auto at = line.insert(FirstBehind(person, begin), turn);
+    // Of those that run at the same time, the one that ends first comes first. What a parent holds may come where
+    // another one still does: then that has to be done sooner.
+    const auto comesBehind = [&](int other) {
+        return turns_[turn].isAlone ? EarlyBegin(other) < begin
+                                    : !turns_[other].isAlone && EarlyEnd(other) < EarlyEnd(turn);
+    };
+    auto next = FirstBehind(person, begin);
+    while (next != line.end() && comesBehind(*next)) ++next;
+    const auto at = line.insert(next, turn);
     Join(at == line.begin() ? -1 : at[-1], turn);
     Join(turn, at + 1 == line.end() ? -1 : at[1]);
 }
@@ -206,6 +232,23 @@ void PartialSchedule::Join(int before, int after) {
     if (after >= 0) turns_[after].before = before;
 }
 
+PartialSchedule::Taker PartialSchedule::TakerFor(int number, const Place& place) const {
+    Taker taker = takers_[number];
+    if (taker.turn < 0) return taker;
+    const int person = place.people[std::size_t(taker.turn - items_[taker.item].firstTurn)];
+    const std::vector<ProjectPlan::StockTaking>& takings = plan_.people[person].takings;
+    taker.stock = -1;
+    if (std::size_t(taker.nth) >= takings.size()) return taker;
+    const auto& [stock, amount, taking] = takings[std::size_t(taker.nth)];
+    const Turn& turn = turns_[taker.turn];
+    const bool isEven = taking == ProjectPlan::Taking::evenly;
+    taker.stock = stock;
+    taker.delay = taking == ProjectPlan::Taking::atFinish ? turn.end : turn.begin;
+    taker.amount = amount * (isEven ? double(turn.end - turn.begin) : 1);
+    taker.rate = isEven ? amount : 0;
+    return taker;
+}
+
 int PartialSchedule::SupplyFor(const Taker& taker, Time start) const {
     const std::vector<ProjectPlan::Supply>& supplies = stocks_[taker.stock].supplies;
     const auto next = std::upper_bound(supplies.begin() + 1, supplies.end(), start + taker.delay,
@@ -213,9 +256,29 @@ int PartialSchedule::SupplyFor(const Taker& taker, Time start) const {
     return int(next - supplies.begin()) - 1;
 }
 
-void PartialSchedule::Take(const Taker& taker, double amount) {
+double PartialSchedule::AmountBy(const Taker& taker, Time start, std::size_t supply) const {
+    const std::vector<ProjectPlan::Supply>& supplies = stocks_[taker.stock].supplies;
+    if (taker.rate == 0 || supply + 1 == supplies.size()) return taker.amount;
+    return std::min(taker.amount, taker.rate * double(supplies[supply + 1].time - start - taker.delay));
+}
+
+// What is taken evenly up to the next supply is known only for this start, or a later one.
+void PartialSchedule::Take(int number, const Place& place) {
+    Taker& taker = takers_[number] = TakerFor(number, place);
+    if (taker.stock < 0) return;
+    Stock& stock = stocks_[taker.stock];
+    taker.supply = SupplyFor(taker, place.start);
+    taker.from = taker.supply > 0 ? stock.supplies[taker.supply].time - taker.delay : -ProjectPlan::never;
+    if (taker.rate > 0 && std::size_t(taker.supply) + 1 < stock.left.size()) taker.from = place.start;
+    for (std::size_t i = std::size_t(taker.supply); i < stock.left.size(); ++i)
+        stock.left[i] -= AmountBy(taker, taker.from, i);
+}
+
+void PartialSchedule::GiveBack(Taker& taker) {
+    if (taker.stock < 0) return;
     std::vector<double>& left = stocks_[taker.stock].left;
-    for (std::size_t i = std::size_t(taker.supply); i < left.size(); ++i) left[i] -= amount;
+    for (std::size_t i = std::size_t(taker.supply); i < left.size(); ++i) left[i] += AmountBy(taker, taker.from, i);
+    taker.supply = -1;
 }
 
 // ---- when
@@ -266,8 +329,7 @@ PartialSchedule::Time PartialSchedule::StartAlone(Side side, int block) const {
     if (side == Side::late) return latest_[block];
     Time earliest = plan_.blocks[block].earliest;
     for (const int i : items_[block].takers)
-        if (const Taker& taker = takers_[i]; taker.supply > 0)
-            earliest = std::max(earliest, stocks_[taker.stock].supplies[taker.supply].time - taker.delay);
+        if (takers_[i].supply >= 0) earliest = std::max(earliest, takers_[i].from);
     return earliest;
 }
 

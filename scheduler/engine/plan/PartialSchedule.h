@@ -9,8 +9,8 @@
 // begin anywhere between the earliest and the latest start that the others leave it, and gives way when somebody comes
 // before it.
 //
-// What a parent holds is placed like a block. The members of a crew are people, too, whom nobody knows by name. What is
-// taken evenly from a stock counts as taken at once. Blocks that need nobody are always in.
+// What a parent holds is placed like a block. The members of a crew are people, too, whom nobody knows by name. Blocks
+// that need nobody are always in.
 class PartialSchedule {
 public:
     using Time = ProjectPlan::Time;
@@ -19,6 +19,7 @@ public:
         int group, count;
         Time begin, end; // behind the start of the item's first block, and of its last
         int firstChoice; // of the choices that name them; -1: there is nothing to choose
+        bool isAlone;    // else they may do other such things beside it
     };
     struct Item { // a block, or what a parent holds from one block to another
         int first, last;
@@ -34,6 +35,7 @@ public:
         int first, last; // blocks, as in the item
         int group;
         Time begin, end; // as in the use
+        bool isAlone;    // likewise
         int person = -1;
         int before = -1, after = -1; // other turns
     };
@@ -41,7 +43,10 @@ public:
         int item, stock;
         Time delay;
         double amount;
-        int supply = -1; // it takes behind this one
+        double rate;            // in each unit of time; 0: all at once
+        int turn = -1, nth = 0; // it is the nth taking of whoever does this turn; -1: of the item, whoever does it
+        int supply = -1;        // it takes behind this one
+        Time from = 0;          // the item can't begin earlier, or it would take too soon
     };
     struct Stock {
         const std::vector<ProjectPlan::Supply>& supplies;
@@ -77,8 +82,11 @@ public:
     const std::vector<std::vector<int>>& Groups() const { return groups_; }
     const std::vector<int>& Group(const Use& use) const { return groups_[use.group]; }
     const std::vector<Taker>& Takers() const { return takers_; }
-    const Stock& StockOf(const Taker& taker) const { return stocks_[taker.stock]; }
+    const std::vector<Stock>& Stocks() const { return stocks_; }
+    Taker TakerFor(int taker, const Place& place) const; // with a stock of -1: nothing is taken
     int SupplyFor(const Taker& taker, Time start) const;
+    // The most that it takes before that supply ends, if its item doesn't begin earlier.
+    double AmountBy(const Taker& taker, Time start, std::size_t supply) const;
 
     Time Early(int block) const { return early_[block]; }
     // Where blocks wait for each other in circles, some late starts may be out of date: none is before the early one.
@@ -94,10 +102,13 @@ public:
     }
     // Who works with the person then, or has to begin before the end.
     template <class Do>
-    void ForEachRival(int person, Time begin, Time end, Do act) const {
+    void ForEachRival(int person, Time begin, Time end, bool isAlone, Do act) const {
         const std::vector<int>& line = lines_[person];
-        for (auto next = FirstBehind(person, begin); next != line.end() && IsRival(*next, begin, end); ++next)
-            act(turns_[*next].item);
+        for (auto next = FirstBehind(person, begin); next != line.end(); ++next) {
+            const bool isRival = IsRival(*next, begin, end);
+            if (isRival && (isAlone || turns_[*next].isAlone)) act(turns_[*next].item);
+            if (!isRival && (turns_[*next].isAlone || EarlyBegin(*next) >= end)) return;
+        }
     }
     bool IsRival(int turn, Time begin, Time end) const { // if it ends behind the beginning
         return EarlyBegin(turn) < begin || LateBegin(turn) < end;
@@ -117,10 +128,8 @@ public:
             if (items_[link.block].isIn) act(link.block, link.lag, -1);
         const auto findTurns = [&](const Item& item) {
             for (int i = item.firstTurn; i < item.firstTurn + item.turns; ++i)
-                if (turns_[i].before >= 0) {
-                    const Turn& before = turns_[turns_[i].before];
-                    act(before.last, before.end - turns_[i].begin, before.item);
-                }
+                ForEachNext(i, &Turn::before,
+                            [&](const Turn& before) { act(before.last, before.end - turns_[i].begin, before.item); });
         };
         findTurns(items_[block]);
         for (const int hold : plan_.blocks[block].holdsFrom) findTurns(items_[HoldItem(hold)]);
@@ -132,10 +141,8 @@ public:
             if (items_[link.block].isIn) act(link.block, link.lag, -1);
         const auto findTurns = [&](const Item& item) {
             for (int i = item.firstTurn; i < item.firstTurn + item.turns; ++i)
-                if (turns_[i].after >= 0) {
-                    const Turn& after = turns_[turns_[i].after];
-                    act(after.first, turns_[i].end - after.begin, after.item);
-                }
+                ForEachNext(i, &Turn::after,
+                            [&](const Turn& after) { act(after.first, turns_[i].end - after.begin, after.item); });
         };
         findTurns(items_[block]);
         for (const int hold : plan_.blocks[block].holdsTo) findTurns(items_[HoldItem(hold)]);
@@ -185,17 +192,28 @@ private:
     bool hasLargeCircles_ = false;
     long work_ = 0;
 
+    // In the line: those that can't run beside this turn, up to the first that runs beside none.
+    template <class Do>
+    void ForEachNext(int turn, int Turn::*next, Do act) const {
+        for (int other = turns_[turn].*next; other >= 0; other = turns_[other].*next) {
+            if (turns_[turn].isAlone || turns_[other].isAlone) act(turns_[other]);
+            if (turns_[other].isAlone) return;
+        }
+    }
+
     int HoldItem(int hold) const { return int(plan_.blocks.size()) + hold; }
     std::vector<char> FindShared() const;
     void AddItem(int first, int last, const std::vector<ProjectPlan::PeopleUse>& people,
                  const std::vector<ProjectPlan::CrewUse>& crews, const std::vector<char>& isShared);
     void AddTakers(int block);
+    void AddTakersOfPeople(int block);
     void FindUnits();
 
     void Enter(int turn, int person, Time begin);
     void Leave(int turn);
     void Join(int before, int after);
-    void Take(const Taker& taker, double amount);
+    void Take(int taker, const Place& place);
+    void GiveBack(Taker& taker);
     void Ask(const Item& item);
     Time StartAlone(Side side, int block) const;
     Time StartAmongOthers(Side side, int block, bool onlyWorse) const;

@@ -23,6 +23,7 @@ PlanRepair::PlanRepair(const ProjectPlan& plan, std::function<bool()> stops)
       knotPlaces_(plan, schedule_, [this](int item) { return CostOf(item); }) {
     constexpr int moods = 1021;
     constexpr double most = 0.3;
+    for (const ProjectPlan::Person& person : plan.people) areDifferent_ |= !person.takings.empty();
     for (int i = 0; i < moods; ++i) moods_.push_back(1 + most * Below(1000) / 1000);
 }
 
@@ -163,6 +164,7 @@ void PlanRepair::PlaceNext() {
     const int item = open_.back();
     open_.pop_back();
     best_.cost = impossible;
+    squeezes_ = IsHold(item) && Below(2);
     TryBetweenNeighbours(item);
     for (int left = CountOtherTries(item); left > 0 && best_.cost > 0; --left) Try(item, AnyStart(item));
     if (best_.cost > 0 && HasLittleChoice(item)) LetHandOver(item);
@@ -180,8 +182,7 @@ void PlanRepair::PutOrPostpone(int item) { // at the best place
 bool PlanRepair::MovesKnot(int item) {
     constexpr std::size_t few = 100;
     constexpr double hard = firstPrice + 10;
-    if (best_.cost <= 0 || prices_[item] < hard || open_.size() >= few || item >= int(plan_.blocks.size()))
-        return false;
+    if (best_.cost <= 0 || prices_[item] < hard || open_.size() >= few || IsHold(item)) return false;
     const int knot = plan_.blocks[item].knot;
     return knot >= 0 && Below(2) && knotPlaces_.Find(knot, best_.cost);
 }
@@ -246,7 +247,7 @@ void PlanRepair::TryBetweenNeighbours(int number) {
         for (std::size_t nth = 0; nth < group.size() && best.cost > 0; ++nth) {
             const std::size_t place = (from + nth) % group.size();
             const Gap gap =
-                FindGap(group[place], LengthOf(item, use), {range.first + use.begin, range.last + use.begin});
+                FindGap(use, group[place], LengthOf(item, use), {range.first + use.begin, range.last + use.begin});
             if (gap.cost >= best.cost) continue;
             best = {gap.start - use.begin, gap.cost};
             beside_ = place;
@@ -291,8 +292,10 @@ PlanRepair::Time PlanRepair::AnyStart(int number) {
     if (range.first >= range.last || Below(20) == 0) return Below(2) ? range.first : range.last;
     if (!item.takers.empty() && (item.uses.empty() || Below(4) == 0)) {
         const PartialSchedule::Taker& taker = schedule_.Takers()[item.takers[Below(int(item.takers.size()))]];
-        const std::vector<ProjectPlan::Supply>& supplies = schedule_.StockOf(taker).supplies;
-        return std::clamp(supplies[Below(int(supplies.size()))].time - taker.delay, range.first, range.last);
+        if (taker.stock >= 0) {
+            const std::vector<ProjectPlan::Supply>& supplies = schedule_.Stocks()[taker.stock].supplies;
+            return std::clamp(supplies[Below(int(supplies.size()))].time - taker.delay, range.first, range.last);
+        }
     }
     if (item.uses.empty()) return range.first;
     const PartialSchedule::Use& use = item.uses[Below(int(item.uses.size()))];
@@ -315,9 +318,12 @@ PlanRepair::Time PlanRepair::StartBeside(int person, Range range) {
 }
 
 // Where least has to make room in the person's time: from the beginning on, or behind one of their turns.
-PlanRepair::Gap PlanRepair::FindGap(int person, Time length, Range range) {
+PlanRepair::Gap PlanRepair::FindGap(const PartialSchedule::Use& use, int person, Time length, Range range) {
     const std::vector<int>& line = schedule_.Line(person);
-    const auto costOf = [&](auto turn) { return CostOf(schedule_.Turns()[*turn].item); };
+    const auto costOf = [&](auto next) {
+        const PartialSchedule::Turn& turn = schedule_.Turns()[*next];
+        return use.isAlone || turn.isAlone ? CostOf(turn.item) : 0;
+    };
     auto first = schedule_.FirstBehind(person, range.first);
     auto end = first; // of those who would have to go
     Gap best{range.first, impossible};
@@ -325,7 +331,7 @@ PlanRepair::Gap PlanRepair::FindGap(int person, Time length, Range range) {
     for (Gap gap{range.first, 0}; gap.start <= range.last; ++first, ++work_) {
         for (; end != line.end() && schedule_.IsRival(*end, gap.start, gap.start + length); ++end)
             gap.cost += costOf(end);
-        if (first == end) return {gap.start, 0};
+        if (gap.cost < 1) return {gap.start, 0}; // nobody costs less
         if (gap.cost < best.cost) best = gap;
         gap.start = schedule_.EarlyEnd(*first);
         gap.cost -= costOf(first);
@@ -356,7 +362,7 @@ void PlanRepair::Try(int number, Time start) {
         if (place_.cost >= best_.cost) return;
         ChoosePeople(use, start + use.begin, last + use.end);
     }
-    for (const int taker : item.takers) FreeStock(schedule_.Takers()[taker], start);
+    FreeStocks();
     if (place_.cost < best_.cost) std::swap(place_, best_);
 }
 
@@ -366,6 +372,14 @@ void PlanRepair::Remove(int item) {
     if (IsOut(item)) return;
     place_.out.push_back(item);
     place_.cost += CostOf(item);
+}
+
+// Two parents that need the same may both stay, if their sub-jobs can come closer together.
+void PlanRepair::MeetRival(int item) {
+    if (IsHold(item) && IsHold(place_.item) && squeezes_)
+        place_.cost += 1;
+    else
+        Remove(item);
 }
 
 constexpr int farthest = 10; // blocks that nobody works on only pass on what is wanted of them
@@ -412,7 +426,7 @@ void PlanRepair::ChoosePeople(const PartialSchedule::Use& use, Time begin, Time 
     const std::vector<int>& group = schedule_.Group(use);
     const auto take = [&](int person) {
         place_.people.push_back(person);
-        schedule_.ForEachRival(person, begin, end, [this](int item) { Remove(item); });
+        schedule_.ForEachRival(person, begin, end, use.isAlone, [this](int item) { MeetRival(item); });
     };
     if (group.size() == std::size_t(use.count)) {
         std::for_each(group.begin(), group.end(), take);
@@ -444,14 +458,25 @@ void PlanRepair::RatePeople(const PartialSchedule::Use& use, Time begin, Time en
         work_ += 3;
         if (IsChosen(group[i], use)) continue;
         double cost = little * Below(1000);
-        schedule_.ForEachRival(group[i], begin, end, [&](int item) { cost += IsOut(item) ? 0 : CostOf(item); });
-        if (follows_ && use.firstChoice >= 0) {
-            const int* chosen = &choices_[use.firstChoice];
-            if (std::find(chosen, chosen + use.count, int(i) + 1) != chosen + use.count) cost -= 1;
-        }
+        schedule_.ForEachRival(group[i], begin, end, use.isAlone,
+                               [&](int item) { cost += IsOut(item) ? 0 : CostOf(item); });
+        if (follows_) cost += CostToFollow(use, i, begin, end);
         candidates_.push_back({cost, group[i]});
         if (cost < 1 && ++free == use.count && !follows_) return; // nobody costs less
     }
+}
+
+// Whoever did it before comes first, then whoever is free: others could still come later, but then no longer follow.
+double PlanRepair::CostToFollow(const PartialSchedule::Use& use, std::size_t place, Time begin, Time end) const {
+    if (use.firstChoice >= 0) {
+        const int* chosen = &choices_[use.firstChoice];
+        if (std::find(chosen, chosen + use.count, int(place) + 1) != chosen + use.count) return -1;
+    }
+    const int person = schedule_.Group(use)[place];
+    const auto next = schedule_.FirstBehind(person, begin);
+    const bool isFree = next == schedule_.Line(person).end() || schedule_.EarlyBegin(*next) >= end ||
+                        (!use.isAlone && !schedule_.Turns()[*next].isAlone);
+    return isFree ? 0 : 0.5;
 }
 
 // For something else in the same item, at the same time.
@@ -465,10 +490,11 @@ bool PlanRepair::IsChosen(int person, const PartialSchedule::Use& use) const {
     return false;
 }
 
-// At the best time so far, some hand over to others what keeps one person from it.
+// At the best time so far, some hand over to others what keeps one person from it. But not where it matters to a stock
+// who does it.
 void PlanRepair::LetHandOver(int number) {
     const PartialSchedule::Item& item = ItemAt(number);
-    if (item.turns == 0 || item.first != item.last || best_.cost >= impossible) return;
+    if (areDifferent_ || item.turns == 0 || item.first != item.last || best_.cost >= impossible) return;
     if (best_.start < between_.first || best_.start > between_.last) return;
     const auto taskOf = [&](int nth) -> Handover::Task {
         const PartialSchedule::Turn& turn = schedule_.Turns()[item.firstTurn + nth];
@@ -480,11 +506,12 @@ void PlanRepair::LetHandOver(int number) {
     place_.out.clear();
     for (int i = 0; i < item.turns; ++i)
         if (const Handover::Task task = taskOf(i); i != asked)
-            schedule_.ForEachRival(best_.people[i], task.begin, task.end, [this](int rival) { Remove(rival); });
+            schedule_.ForEachRival(best_.people[i], task.begin, task.end, schedule_.Turns()[item.firstTurn + i].isAlone,
+                                   [this](int rival) { Remove(rival); });
     place_.people.erase(place_.people.begin() + asked);
     if (!handover_.Share(taskOf(asked), place_.people, best_.cost - place_.cost)) return;
     TakeOver(asked);
-    for (const int taker : item.takers) FreeStock(schedule_.Takers()[taker], place_.start);
+    FreeStocks();
     std::erase_if(place_.handed, [this](const auto& turn) { return IsOut(schedule_.Turns()[turn.first].item); });
     if (place_.cost < best_.cost) std::swap(place_, best_);
 }
@@ -502,44 +529,67 @@ void PlanRepair::TakeOver(int asked) {
 
 // ---- stocks
 
-// Others make room until there is enough from that time on.
-void PlanRepair::FreeStock(const PartialSchedule::Taker& taker, Time start) {
-    constexpr double rounding = 1e-9;
-    const PartialSchedule::Stock& stock = schedule_.StockOf(taker);
-    const double needed = taker.amount - rounding * std::max(1.0, stock.supplies.back().quantity);
-    const auto isShort = [&](double left) { return left < needed; };
-    const int supply = schedule_.SupplyFor(taker, start);
-    if (std::none_of(stock.left.begin() + supply, stock.left.end(), isShort)) return;
-
-    std::vector<double> left = stock.left;
-    const auto giveBack = [&](const PartialSchedule::Taker& other) {
-        for (std::size_t i = std::size_t(other.supply); i < left.size(); ++i) left[i] += other.amount;
-    };
-    for (const int item : place_.out)
-        for (const int i : ItemAt(item).takers)
-            if (schedule_.Takers()[i].stock == taker.stock) giveBack(schedule_.Takers()[i]);
-    for (;;) {
-        const auto lacking = std::find_if(left.begin() + supply, left.end(), isShort);
-        if (lacking == left.end()) return;
-        const PartialSchedule::Taker* cheapest = FindTaker(stock, int(lacking - left.begin()));
-        if (!cheapest || place_.cost >= best_.cost) {
-            place_.cost = impossible;
-            return;
-        }
-        Remove(cheapest->item);
-        giveBack(*cheapest);
+void PlanRepair::FreeStocks() {
+    takers_.clear();
+    for (const int taker : ItemAt(place_.item).takers) takers_.push_back(schedule_.TakerFor(taker, place_));
+    for (std::size_t i = 0; i < takers_.size(); ++i) {
+        const auto isSame = [&](const PartialSchedule::Taker& taker) { return taker.stock == takers_[i].stock; };
+        if (takers_[i].stock >= 0 && std::none_of(takers_.begin(), takers_.begin() + std::ptrdiff_t(i), isSame))
+            FreeStock(takers_[i].stock);
     }
 }
 
-// The cheapest one of some who take from the stock before that supply ends.
-const PartialSchedule::Taker* PlanRepair::FindTaker(const PartialSchedule::Stock& stock, int supply) {
+// Others make room until there is enough from that time on.
+void PlanRepair::FreeStock(int number) {
+    constexpr double rounding = 1e-9;
+    const PartialSchedule::Stock& stock = schedule_.Stocks()[number];
+    const double slack = rounding * std::max(1.0, stock.supplies.back().quantity);
+    needed_.assign(stock.left.size(), -slack);
+    std::size_t first = needed_.size();
+    for (const PartialSchedule::Taker& taker : takers_) {
+        if (taker.stock != number) continue;
+        const std::size_t supply = std::size_t(schedule_.SupplyFor(taker, place_.start));
+        for (std::size_t i = supply; i < needed_.size(); ++i) needed_[i] += schedule_.AmountBy(taker, place_.start, i);
+        first = std::min(first, supply);
+    }
+    const auto findShort = [&](const std::vector<double>& left) {
+        std::size_t supply = first;
+        while (supply < left.size() && left[supply] >= needed_[supply]) ++supply;
+        return supply;
+    };
+    if (findShort(stock.left) == stock.left.size()) return;
+
+    std::vector<double> left = stock.left;
+    const auto giveBack = [&](int item) {
+        for (const int i : ItemAt(item).takers)
+            if (const PartialSchedule::Taker& other = schedule_.Takers()[i]; other.stock == number && other.supply >= 0)
+                for (std::size_t s = std::size_t(other.supply); s < left.size(); ++s)
+                    left[s] += schedule_.AmountBy(other, other.from, s);
+    };
+    for (const int item : place_.out) giveBack(item);
+    for (;;) {
+        const std::size_t lacking = findShort(left);
+        if (lacking == left.size()) return;
+        const int cheapest = FindTaker(number, int(lacking));
+        if (cheapest < 0 || place_.cost >= best_.cost) {
+            place_.cost = impossible;
+            return;
+        }
+        Remove(cheapest);
+        giveBack(cheapest);
+    }
+}
+
+// The cheapest one of some items that take from the stock before that supply ends; -1: none was found.
+int PlanRepair::FindTaker(int stock, int supply) {
     constexpr int tries = 20;
-    const PartialSchedule::Taker* cheapest = nullptr;
+    const std::vector<int>& takers = schedule_.Stocks()[stock].takers;
+    int cheapest = -1;
     work_ += tries;
     for (int i = 0; i < tries; ++i) {
-        const PartialSchedule::Taker& one = schedule_.Takers()[stock.takers[Below(int(stock.takers.size()))]];
-        const bool takesBefore = one.supply >= 0 && one.supply <= supply && !IsOut(one.item);
-        if (takesBefore && (!cheapest || CostOf(one.item) < CostOf(cheapest->item))) cheapest = &one;
+        const PartialSchedule::Taker& one = schedule_.Takers()[takers[Below(int(takers.size()))]];
+        const bool takesBefore = one.stock == stock && one.supply >= 0 && one.supply <= supply && !IsOut(one.item);
+        if (takesBefore && (cheapest < 0 || CostOf(one.item) < CostOf(cheapest))) cheapest = one.item;
     }
     return cheapest;
 }

@@ -56,6 +56,7 @@ private:
     PartialSchedule schedule_;
     Handover handover_;
     KnotPlaces knotPlaces_;
+    bool areDifferent_ = false;            // people, in what they take from stocks
     std::vector<double> weights_, prices_; // of taking items out
     std::vector<double> moods_;            // factors for them
     std::vector<int> ranks_;               // of items: in which order they are placed
@@ -70,8 +71,11 @@ private:
     Place place_, best_;     // for the next item: one that is tried, and the cheapest
     Range between_{0, 0};    // its neighbours in the plan: where it can start if they stay
     std::size_t beside_ = 0; // whose turns the start was chosen: a place in the group
+    bool squeezes_ = false;  // a parent between others
     int passedOn_ = 0;       // how often blocks that nobody works on passed on what the tried one wants
     std::vector<Candidate> candidates_;
+    std::vector<PartialSchedule::Taker> takers_; // of what is tried
+    std::vector<double> needed_;                 // from a stock, before each next supply
 
     int Below(int n) { return int(random_() % unsigned(n)); }
     const PartialSchedule::Item& ItemAt(int item) const { return schedule_.Items()[item]; }
@@ -98,10 +102,12 @@ private:
     int CountOtherTries(int item) const;
     Time AnyStart(int item);
     Time StartBeside(int person, Range range);
-    Gap FindGap(int person, Time length, Range range);
+    Gap FindGap(const PartialSchedule::Use& use, int person, Time length, Range range);
     void Try(int item, Time start);
     bool IsOut(int item) const;
     void Remove(int item);
+    void MeetRival(int item);
+    bool IsHold(int item) const { return item >= int(plan_.blocks.size()); }
     bool PassesOn();
     void BeginBy(int block, Time latest, int depth = 0);
     void WaitUntil(int block, Time earliest, int depth = 0);
@@ -116,9 +122,11 @@ private:
     }
     void ChoosePeople(const PartialSchedule::Use& use, Time begin, Time end);
     void RatePeople(const PartialSchedule::Use& use, Time begin, Time end);
+    double CostToFollow(const PartialSchedule::Use& use, std::size_t place, Time begin, Time end) const;
     bool IsChosen(int person, const PartialSchedule::Use& use) const;
     void LetHandOver(int item);
     void TakeOver(int asked);
-    void FreeStock(const PartialSchedule::Taker& taker, Time start);
-    const PartialSchedule::Taker* FindTaker(const PartialSchedule::Stock& stock, int supply);
+    void FreeStocks();
+    void FreeStock(int stock);
+    int FindTaker(int stock, int supply);
 };

@@ -63,7 +63,7 @@ bool PlanSearch::Improve(long work, Time aim) {
 void PlanSearch::TakeTurn() {
     // Mending finds schedules soonest, but what parents hold is mended slowly.
     const bool isSoonest = !HasSchedule() && plan_.holds.empty();
-    const double share = !plan_.holds.empty() ? 0.125 : isSoonest ? 10 : 1;
+    const double share = isSoonest ? 10 : !plan_.holds.empty() && HasSchedule() ? 0.125 : 1;
     const double first = isSoonest ? 5000 * double(plan_.blocks.size()) : 0;
     const bool mends =
         repair_ && (!HasSchedule() || plan_.losses.empty()) && double(mended_) <= first + share * double(bred_);

@@ -292,6 +292,113 @@ TEST(TightTimes, HallsAreSoonFreeAgain) {
     }
 }
 
+// Two need the same hall, one right after the other. Both fit in if what is done there comes close together.
+TEST(TightTimes, ProjectsFollowEachOtherInTheSameHall) {
+    for (unsigned seed = 0; seed < 5; ++seed) {
+        SCOPED_TRACE(seed);
+        TightTimes plan(seed, 150);
+        const int count = int(plan.projects.size());
+        std::vector<int> promised, next(count, -1);
+        std::vector<char> hasHall(count);
+        for (int i = 0; i < count; ++i) {
+            promised.push_back(plan.projects[i].finish + plan.pick(0, 8));
+            plan.jobs[plan.projects[i].jobs.back()].job->SetFinishValue(0, promised.back());
+        }
+        const auto use = [&](IQXEResource& hall, int project) {
+            IQXEJob& phase = IQXEJob::create("Phase", &plan.s, nullptr);
+            for (const int job : plan.projects[project].jobs) phase.QXIAddSubjob(plan.jobs[job].job, false);
+            phase.QXIAttachResource(&hall, "", true, nullptr, nullptr);
+            hasHall[project] = true;
+        };
+        for (int i = 0; i < count; ++i)
+            for (int j = 0; j < count && !hasHall[i]; ++j) {
+                const int between = plan.projects[j].start - plan.projects[i].finish;
+                if (hasHall[j] || between < 0 || between > 2) continue;
+                IQXEResource& hall = IQXEResource::create("Hall", &plan.s, nullptr);
+                use(hall, i);
+                use(hall, j);
+                next[i] = j;
+            }
+        ASSERT_TRUE(plan.find());
+        plan.expectOrder();
+        for (int i = 0; i < count; ++i) {
+            EXPECT_LE(plan.projects[i].finish, promised[i]);
+            if (next[i] >= 0) {
+                EXPECT_LE(plan.projects[i].finish, plan.projects[next[i]].start);
+            }
+        }
+    }
+}
+
+// Whoever leads a project is there with all its jobs, also with those of several projects at the same time. But nobody
+// works while their leader is away.
+TEST(TightTimes, LeadersCanBeAway) {
+    constexpr int leaders = 24, day = 8;
+    for (unsigned seed = 0; seed < 5; ++seed) {
+        SCOPED_TRACE(seed);
+        TightTimes plan(seed, 150);
+        std::vector<std::vector<int>> led(leaders);
+        std::vector<int> promised, away;
+        for (const auto& project : plan.projects) {
+            std::vector<int>& jobs = led[plan.pick(0, leaders - 1)];
+            jobs.insert(jobs.end(), project.jobs.begin(), project.jobs.end());
+            promised.push_back(project.finish);
+            plan.jobs[project.jobs.back()].job->SetFinishValue(0, promised.back());
+        }
+        const auto worksIn = [&](int job, int begin) {
+            return plan.jobs[job].start < begin + day && begin < plan.jobs[job].start + plan.jobs[job].duration;
+        };
+        const auto isBusy = [&](const std::vector<int>& jobs, int begin) {
+            return std::any_of(jobs.begin(), jobs.end(), [&](int job) { return worksIn(job, begin); });
+        };
+        for (const std::vector<int>& jobs : led) {
+            IQXEResource& leader = IQXEResource::create("Leader", &plan.s, nullptr);
+            for (const int job : jobs) plan.jobs[job].job->QXIAttachResource(&leader, "", false, nullptr, nullptr);
+            away.push_back(day);
+            while (isBusy(jobs, away.back())) ++away.back();
+            IQXEJob& absence = IQXEJob::create("Away", &plan.s, nullptr);
+            absence.SetDurationValue(day);
+            absence.SetStartValue(away.back());
+            absence.QXIAttachResource(&leader, "", true, nullptr, nullptr);
+        }
+        ASSERT_TRUE(plan.find());
+        for (std::size_t i = 0; i < promised.size(); ++i) EXPECT_LE(plan.projects[i].finish, promised[i]);
+        for (std::size_t i = 0; i < led.size(); ++i) EXPECT_FALSE(isBusy(led[i], away[i]));
+    }
+}
+
+// Each week brings just as much as is used up in it, hour by hour.
+TEST(TightTimes, MaterialIsUsedUpWhileItComes) {
+    constexpr int week = 40;
+    for (unsigned seed = 0; seed < 5; ++seed) {
+        SCOPED_TRACE(seed);
+        TightTimes plan(seed, 150);
+        IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &plan.s, nullptr);
+        std::vector<int> using_;
+        for (std::size_t i = 0; i < plan.jobs.size(); ++i)
+            if (plan.pick(0, 1)) using_.push_back(int(i));
+        const auto usedBefore = [&](int time) {
+            int used = 0;
+            for (const int i : using_) used += std::clamp(time - plan.jobs[i].start, 0, plan.jobs[i].duration);
+            return used;
+        };
+        for (const int i : using_)
+            plan.jobs[i].job->QXIAttachQuantityResource(
+                &IQXEQuantityResourceUsage::create("", &stock, 1, 1, consumedPerTime, &plan.s));
+        for (const auto& project : plan.projects) plan.jobs[project.jobs.back()].job->SetFinishValue(0, project.finish);
+        std::vector<int> given{usedBefore(week)};
+        stock.SetInitialQuantityValue(given[0], given[0]);
+        for (int time = week; given.back() < usedBefore(plan.s.GetIntBound()); time += week) {
+            const int more = usedBefore(time + week) - given.back();
+            stock.AddBreak(time, time, more, more);
+            given.push_back(given.back() + more);
+        }
+        ASSERT_TRUE(plan.find());
+        plan.expectOrder();
+        for (std::size_t i = 0; i < given.size(); ++i) EXPECT_LE(usedBefore(int(i + 1) * week), given[i]);
+    }
+}
+
 // An operation takes a theatre from the preparation to the cleaning. The days are agreed, and nearly full.
 void planOperations(bool areTight) {
     constexpr int theatres = 3, days = 60, day = 600, cleaning = 15, mostWork = day * theatres * 97 / 100;
