@@ -377,6 +377,7 @@ void EngineModel::readUsages(IQXSolution& solution) const {
     for (IQXSolutionUsage& record : solution.getUsages()) {
         if (!record.getJob()) continue;
         for (const IQXResourceUsage& usage : record.getJob()->getResources()) {
+            if (!usage.getResource()) continue; // nobody to show
             IQXResourceUsage& copy = record.addUsage(usage);
             auto* made = usage.getType() == rutPool ? find<IQXEPoolUsage>(&usage) : nullptr;
             if (!made) continue;
