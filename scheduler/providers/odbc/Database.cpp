@@ -60,17 +60,6 @@ static std::string_view plainWords(std::string_view told) {
     return told;
 }
 
-// Servers set off their hints with line ends and tabs.
-static std::string inOneLine(std::string_view told) {
-    std::string line;
-    for (const char c : told)
-        if (static_cast<unsigned char>(c) > ' ')
-            line += c;
-        else if (!line.empty() && line.back() != ' ')
-            line += ' ';
-    return line;
-}
-
 // Drivers have many words for a server that has gone.
 static bool isLost(SQLHANDLE connection) {
     SQLUINTEGER isDead = SQL_CD_FALSE;
@@ -89,8 +78,9 @@ static bool isLost(SQLHANDLE connection) {
         const std::string_view told = reinterpret_cast<const char*>(text);
         if (isRival(reinterpret_cast<const char*>(state), told)) throw DatabaseTaken();
         if (!all.empty()) all += ' ';
-        all += inOneLine(plainWords(told));
+        all += plainWords(told);
     }
+    std::erase(all, '\t'); // before the hints of servers
     if (isLost(connection)) throw DatabaseError("The connection to the database was lost. Try again.");
     throw DatabaseError(all.empty() ? "The database doesn't answer." : all);
 }

@@ -147,8 +147,8 @@ bool QXUISession::open(const ProjectRecord& record, bool tells) {
         else if (listed)
             desktop::ShowBox(
                 QStringLiteral("%1 stands in this workspace twice. It opens once.").arg(listed->GetTitle()));
-        else
-            showRefusal();
+        else if (const QString refusal = takeRefusal(); !refusal.isEmpty())
+            desktop::ShowBox(QStringLiteral("%1 isn't opened.\n%2").arg(record.title, refusal));
         provider->destroySession(session);
         return false;
     }

@@ -336,7 +336,8 @@ TEST_F(Program, LeavesOutProjectsThatDontOpen) {
     EXPECT_TRUE(app().getWorkspace()->IsModified());
     ASSERT_EQ(boxes->said.size(), 2);
     EXPECT_TRUE(boxes->said[0].endsWith("Some provider"));
-    EXPECT_TRUE(boxes->said[1].contains("such.qxp")) << boxes->said[1].toStdString();
+    EXPECT_TRUE(boxes->said[1].startsWith("Missing") && boxes->said[1].contains("such.qxp"))
+        << boxes->said[1].toStdString();
 }
 
 TEST_F(Program, ProjectsOutOfReachStayInTheirWorkspace) {
