@@ -5,8 +5,8 @@
 #include "desktop/Texts.h"
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/app/commands.h"
+#include "sketch/program/GridCommands.h"
 #include "sketch/program/context_menu.h"
-#include "sketch/program/grid_dialogs.h"
 #include "sketch/program/outline_texts.h"
 #include "sketch/program/pictures.h"
 #include "sketch/program/program_commands.h"
@@ -42,10 +42,8 @@ CDPKTest2DView::CDPKTest2DView() {
     setMouseTracking(true);
     setAttribute(Qt::WA_OpaquePaintEvent);
     mapping_.Place({0, 0}, firstSize);
-    rectangularDialog_ = std::make_unique<CRectangularGrid>(*this);
-    circularDialog_ = std::make_unique<CCircularGrid>(*this);
     AddCommands();
-    AddGridCommands();
+    gridCommands_ = std::make_unique<GridCommands>(*this);
 }
 
 CDPKTest2DView::~CDPKTest2DView() = default;
@@ -77,21 +75,6 @@ void CDPKTest2DView::AddCommands() {
         [](CommandState& state) { state.Check(allowsDragging); });
     OnCommand(SavePicture, [this] { SaveThePicture(); });
     OnCommand(ChooseBackground, [this] { ChooseTheBackground(); });
-}
-
-void CDPKTest2DView::AddGridCommands() {
-    const auto addGrid = [this](int command, Grid::Type type, Grid::DrawMode mode) {
-        OnCommand(command, [this, type, mode] { ActivateGrid(type, mode); });
-    };
-    addGrid(RectangularGridLines, Grid::Type::Rectangular, Grid::DrawMode::Lines);
-    addGrid(RectangularGridPoints, Grid::Type::Rectangular, Grid::DrawMode::Points);
-    addGrid(CircularGridLines, Grid::Type::Circular, Grid::DrawMode::Lines);
-    addGrid(CircularGridPoints, Grid::Type::Circular, Grid::DrawMode::Points);
-    const auto whenActive = [this](CommandState& state) { state.Enable(grid_.IsActive()); };
-    OnCommand(
-        EditGridValues, [this] { EditGrid(); }, whenActive);
-    OnCommand(
-        EraseGrid, [this] { EraseTheGrid(); }, whenActive);
 }
 
 void CDPKTest2DView::SwitchMode(Mode mode) {
@@ -145,45 +128,20 @@ void CDPKTest2DView::FitEverything() {
     RedrawAll();
 }
 
-void CDPKTest2DView::ActivateGrid(Grid::Type type, Grid::DrawMode mode) {
-    const bool wasEdited = rectangularDialog_->isVisible() || circularDialog_->isVisible();
-    grid_.Activate(type, mode);
-    if (wasEdited) EditGrid();
-    RedrawAll();
-}
-
-void CDPKTest2DView::EditGrid() {
-    const bool isRectangular = grid_.GetType() == Grid::Type::Rectangular;
-    rectangularDialog_->setVisible(isRectangular);
-    circularDialog_->setVisible(!isRectangular);
-    if (isRectangular)
-        rectangularDialog_->Load();
-    else
-        circularDialog_->Load();
-}
-
-void CDPKTest2DView::EraseTheGrid() {
-    grid_.Deactivate();
-    rectangularDialog_->hide();
-    circularDialog_->hide();
-    hit_.reset();
-    RedrawAll();
-}
-
 void CDPKTest2DView::SaveThePicture() {
     const QString path = desktop::AskSaveFile(
         {{}, QStringLiteral("BMP Files (*.bmp);;GIF Files (*.gif);;XWD Files (*.xwd)"), QStringLiteral(".bmp"), {}});
     if (path.isEmpty()) return;
     const desktop::WaitCursor waiting;
-    PaintLasting();
-    if (const QString failure = WritePicture(lasting_.toImage(), path); !failure.isEmpty())
+    const QImage picture = picture_.Draw(*context_, devicePixelRatio()).toImage();
+    if (const QString failure = WritePicture(picture, path); !failure.isEmpty())
         desktop::ShowBox(QStringLiteral("%1 can't be saved. %2").arg(path, failure));
 }
 
 void CDPKTest2DView::ChooseTheBackground() {
-    const QColor chosen = QColorDialog::getColor(background_, this);
+    const QColor chosen = QColorDialog::getColor(picture_.background, this);
     if (!chosen.isValid()) return;
-    background_ = chosen;
+    picture_.background = chosen;
     RedrawAll();
 }
 
@@ -457,49 +415,29 @@ void CDPKTest2DView::resizeEvent(QResizeEvent*) {
     if (!inSight_) inSight_ = mapping_.VisiblePart();
     mapping_.SetWindow(width(), height(), logicalDpiX() / 25.4);
     mapping_.Fit(*inSight_);
-    lastingIsValid_ = false;
+    picture_.Forget();
 }
 
 void CDPKTest2DView::RedrawAll() {
     inSight_.reset();
-    lastingIsValid_ = false;
+    if (!grid_.IsActive()) hit_.reset();
+    picture_.Forget();
     update();
-}
-
-void CDPKTest2DView::PaintLasting() {
-    const QSize size = this->size() * devicePixelRatio();
-    if (lastingIsValid_ && lastingRevision_ == context_->GetRevision() && lasting_.size() == size) return;
-    if (lasting_.size() != size) lasting_ = QPixmap(size);
-    lasting_.setDevicePixelRatio(devicePixelRatio());
-    QPainter painter(&lasting_);
-    PaintSketch(painter, mapping_, grid_, *context_, background_);
-    lastingRevision_ = context_->GetRevision();
-    lastingIsValid_ = true;
 }
 
 void CDPKTest2DView::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    if (!context_) return painter.fillRect(rect(), background_);
-    PaintLasting();
-    painter.drawPixmap(0, 0, lasting_);
-    PaintPassing(painter);
+    if (!context_) return painter.fillRect(rect(), picture_.background);
+    painter.drawPixmap(0, 0, picture_.Draw(*context_, devicePixelRatio()));
+    PaintPassing(painter, mapping_, *context_, picture_.background);
+    PaintPlace(painter);
+    if (bandVisible_) PaintBand(painter);
 }
 
-void CDPKTest2DView::PaintPassing(QPainter& painter) const {
-    std::vector<PaintedObject> objects;
-    for (const auto& object : context_->GetDisplayed())
-        if (ISession2D_InteractiveContext::IsOnTop(*object))
-            objects.push_back({&object->GetBox(), ISession2D_InteractiveContext::ShownColor(*object)});
-    for (const CDPKTestAISShape* object : context_->GetDetected())
-        if (!ISession2D_InteractiveContext::IsSelected(*object)) objects.push_back({&object->GetBox(), Blue});
-    for (const auto& preview : context_->GetTemporaries())
-        objects.push_back({&preview->GetBox(), preview->GetBox().color});
-    PaintObjects(painter, mapping_, objects, background_);
-    PaintPlace(painter);
-    if (!bandVisible_) return;
+void CDPKTest2DView::PaintBand(QPainter& painter) const {
     const QRectF band =
         QRectF(QPointF(press_.place.X(), press_.place.Y()), QPointF(current_.X(), current_.Y())).normalized();
-    QColor inside = ShadeOf(Blue, background_);
+    QColor inside = ShadeOf(Blue, picture_.background);
     painter.setRenderHint(QPainter::Antialiasing, false);
     painter.setPen(QPen(inside, 1, Qt::DashLine));
     inside.setAlphaF(0.12F);
@@ -511,7 +449,7 @@ void CDPKTest2DView::PaintPassing(QPainter& painter) const {
 void CDPKTest2DView::PaintPlace(QPainter& painter) const {
     if (hit_) {
         const gp_XY pixel = mapping_.ToWindow(*hit_);
-        painter.setPen(QPen(ShadeOf(Yellow, background_), 1.5));
+        painter.setPen(QPen(ShadeOf(Yellow, picture_.background), 1.5));
         painter.drawEllipse(QPointF(pixel.X(), pixel.Y()), hitSize, hitSize);
     }
     const std::optional<gp_XY> place = context_->GetToolPlace() ? context_->GetToolPlace() : hit_;
@@ -521,7 +459,7 @@ void CDPKTest2DView::PaintPlace(QPainter& painter) const {
     constexpr int corner = Qt::AlignLeft | Qt::AlignBottom;
     const QRect room = rect().adjusted(8, 0, 0, -6);
     painter.setFont(font());
-    painter.fillRect(painter.boundingRect(room, corner, text).adjusted(-4, -2, 4, 2), background_);
-    painter.setPen(ShadeOf(LightGray, background_));
+    painter.fillRect(painter.boundingRect(room, corner, text).adjusted(-4, -2, 4, 2), picture_.background);
+    painter.setPen(ShadeOf(LightGray, picture_.background));
     painter.drawText(room, corner, text);
 }

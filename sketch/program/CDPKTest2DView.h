@@ -2,14 +2,11 @@
 // The right pane of a sketch window: shows the sketch and turns the mouse into zooming, picking and dragging.
 
 #include "desktop/View.h"
+#include "sketch/program/SketchPicture.h"
 #include "sketch/view/CDPKTestSession2DInteractiveContext.h"
-#include "sketch/view/paint.h"
-
-#include <QPixmap>
 
 class CDPKTestDoc;
-class CCircularGrid;
-class CRectangularGrid;
+class GridCommands;
 
 class CDPKTest2DView : public desktop::View {
 public:
@@ -43,7 +40,6 @@ private:
 
     CDPKTestDoc& GetSketch() const;
     void AddCommands();
-    void AddGridCommands();
     void SwitchMode(Mode mode);
     void LeaveMode();
     void ShowCursor();
@@ -57,22 +53,17 @@ private:
     void ShowTip(const QPoint& pixel);
 
     void FitEverything();
-    void ActivateGrid(Grid::Type type, Grid::DrawMode mode);
-    void EditGrid();
-    void EraseTheGrid();
     void SaveThePicture();
     void ChooseTheBackground();
 
-    void PaintLasting();
-    void PaintPassing(QPainter& painter) const;
+    void PaintBand(QPainter& painter) const;
     void PaintPlace(QPainter& painter) const;
 
     ViewMapping mapping_;
     Grid grid_;
     std::unique_ptr<CDPKTestSession2DInteractiveContext> context_;
-    std::unique_ptr<CRectangularGrid> rectangularDialog_;
-    std::unique_ptr<CCircularGrid> circularDialog_;
-    QColor background_ = matraGray;
+    std::unique_ptr<GridCommands> gridCommands_;
+    SketchPicture picture_{mapping_, grid_}; // without what changes with the pointer
 
     Mode mode_ = Mode::Pick;
     // The last press of the left button, and what has become of it.
@@ -94,11 +85,6 @@ private:
     std::optional<Bounds> inSight_; // before the window's size began to change
     std::optional<gp_XY> hit_;
     QString drawnSize_; // of what a tool shows
-
-    // Everything but what changes with the pointer, as it was drawn last.
-    QPixmap lasting_;
-    unsigned lastingRevision_ = 0;
-    bool lastingIsValid_ = false;
 
     static inline bool allowsDragging = true; // in all windows
 };

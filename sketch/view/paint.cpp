@@ -280,14 +280,27 @@ void PaintObjects(QPainter& painter, const ViewMapping& view, const std::vector<
     canvas.Draw(painter);
 }
 
+static std::vector<PaintedObject> CollectDisplayed(const ISession2D_InteractiveContext& context, bool onTop) {
+    std::vector<PaintedObject> objects;
+    for (const auto& object : context.GetDisplayed())
+        if (ISession2D_InteractiveContext::IsOnTop(*object) == onTop)
+            objects.push_back({&object->GetBox(), ISession2D_InteractiveContext::ShownColor(*object)});
+    return objects;
+}
+
 void PaintSketch(QPainter& painter, const ViewMapping& view, const Grid& grid,
                  const ISession2D_InteractiveContext& context, const QColor& background) {
     painter.fillRect(QRectF(0, 0, view.GetWidth(), view.GetHeight()), background);
     PaintGrid(painter, view, grid, background);
-    std::vector<PaintedObject> objects;
-    objects.reserve(context.GetDisplayed().size());
-    for (const auto& object : context.GetDisplayed())
-        if (!ISession2D_InteractiveContext::IsOnTop(*object))
-            objects.push_back({&object->GetBox(), ISession2D_InteractiveContext::ShownColor(*object)});
+    PaintObjects(painter, view, CollectDisplayed(context, false), background);
+}
+
+void PaintPassing(QPainter& painter, const ViewMapping& view, const CDPKTestSession2DInteractiveContext& context,
+                  const QColor& background) {
+    std::vector<PaintedObject> objects = CollectDisplayed(context, true);
+    for (const CDPKTestAISShape* object : context.GetDetected())
+        if (!ISession2D_InteractiveContext::IsSelected(*object)) objects.push_back({&object->GetBox(), Blue});
+    for (const auto& preview : context.GetTemporaries())
+        objects.push_back({&preview->GetBox(), preview->GetBox().color});
     PaintObjects(painter, view, objects, background);
 }

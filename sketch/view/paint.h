@@ -1,8 +1,8 @@
 #pragma once
 // Draws a sketch, for windows, pictures and tests alike.
 
+#include "sketch/view/CDPKTestSession2DInteractiveContext.h"
 #include "sketch/view/Grid.h"
-#include "sketch/view/ISession2D_InteractiveContext.h"
 
 #include <QColor>
 
@@ -21,6 +21,9 @@ struct PaintedObject {
 };
 void PaintObjects(QPainter& painter, const ViewMapping& view, const std::vector<PaintedObject>& objects,
                   const QColor& background);
-// Background, grid and everything displayed, without what only lights up under the pointer or lies on top.
+// Background, grid and everything displayed, without what changes with the pointer.
 void PaintSketch(QPainter& painter, const ViewMapping& view, const Grid& grid,
                  const ISession2D_InteractiveContext& context, const QColor& background);
+// The rest: what lies on top, lights up under the pointer or is being drawn.
+void PaintPassing(QPainter& painter, const ViewMapping& view, const CDPKTestSession2DInteractiveContext& context,
+                  const QColor& background);

@@ -1,20 +1,60 @@
-#include "sketch/program/grid_dialogs.h"
+#include "sketch/program/GridCommands.h"
 
 #include "desktop/Dialog.h"
 #include "sketch/program/CDPKTest2DView.h"
+#include "sketch/program/program_commands.h"
 
+#include <QDialog>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 
 #include <cmath>
 #include <limits>
 #include <numbers>
+#include <vector>
 
-namespace {
+static constexpr double degree = std::numbers::pi / 180;
 
-constexpr double degree = std::numbers::pi / 180;
+class GridDialog : public QDialog {
+public:
+    // Shows what the grid has now.
+    void Load();
+    void reject() override;
 
-} // namespace
+protected:
+    using Values = std::vector<double>; // the last one is an angle
+
+    GridDialog(CDPKTest2DView& view, const QString& title, const QStringList& labels);
+    virtual Values Read() const = 0;
+    // False: the grid can't have these.
+    virtual bool Write(const Values& values) = 0;
+
+    CDPKTest2DView& view;
+
+private:
+    void Apply();
+
+    std::vector<desktop::NumberField*> fields_;
+    Values saved_;
+};
+
+class CRectangularGrid : public GridDialog {
+public:
+    explicit CRectangularGrid(CDPKTest2DView& view);
+
+private:
+    Values Read() const override;
+    bool Write(const Values& values) override;
+};
+
+class CCircularGrid : public GridDialog {
+public:
+    explicit CCircularGrid(CDPKTest2DView& view);
+
+private:
+    Values Read() const override;
+    bool Write(const Values& values) override;
+};
 
 GridDialog::GridDialog(CDPKTest2DView& view, const QString& title, const QStringList& labels)
     : QDialog(&view), view(view) {
@@ -90,4 +130,47 @@ bool CCircularGrid::Write(const Values& values) {
     if (!grid.IsUsable()) return false;
     view.GetGrid().circular = grid;
     return true;
+}
+
+// Commands -----------------------------------------------------------------------------------------------------------
+
+GridCommands::GridCommands(CDPKTest2DView& view)
+    : view_(view),
+      rectangular_(std::make_unique<CRectangularGrid>(view)),
+      circular_(std::make_unique<CCircularGrid>(view)) {
+    const auto addGrid = [this](int command, Grid::Type type, Grid::DrawMode mode) {
+        view_.OnCommand(command, [this, type, mode] { Activate(type, mode); });
+    };
+    addGrid(RectangularGridLines, Grid::Type::Rectangular, Grid::DrawMode::Lines);
+    addGrid(RectangularGridPoints, Grid::Type::Rectangular, Grid::DrawMode::Points);
+    addGrid(CircularGridLines, Grid::Type::Circular, Grid::DrawMode::Lines);
+    addGrid(CircularGridPoints, Grid::Type::Circular, Grid::DrawMode::Points);
+    const auto whenActive = [this](desktop::CommandState& state) { state.Enable(view_.GetGrid().IsActive()); };
+    view_.OnCommand(
+        EditGridValues, [this] { Edit(); }, whenActive);
+    view_.OnCommand(
+        EraseGrid, [this] { Erase(); }, whenActive);
+}
+
+GridCommands::~GridCommands() = default;
+
+void GridCommands::Activate(Grid::Type type, Grid::DrawMode mode) {
+    const bool wasEdited = rectangular_->isVisible() || circular_->isVisible();
+    view_.GetGrid().Activate(type, mode);
+    if (wasEdited) Edit();
+    view_.RedrawAll();
+}
+
+void GridCommands::Edit() {
+    const bool isRectangular = view_.GetGrid().GetType() == Grid::Type::Rectangular;
+    rectangular_->setVisible(isRectangular);
+    circular_->setVisible(!isRectangular);
+    (isRectangular ? rectangular_ : circular_)->Load();
+}
+
+void GridCommands::Erase() {
+    view_.GetGrid().Deactivate();
+    rectangular_->hide();
+    circular_->hide();
+    view_.RedrawAll();
 }
