@@ -1,7 +1,5 @@
 #include "solver/api/DPKExtCircle.h"
 
-#include <cmath>
-
 int DPKExtCircle::Translate() {
     centre_.emplace(&context_, Geo2DPoint{X(), Y()});
     radius_.emplace(&context_, GetRadius(), false);
@@ -20,7 +18,7 @@ bool DPKExtCircle::UpdateFromSolution(double linearTolerance, double) {
     const Geo2DPoint& solved = centre_->Representative()->Place();
     const bool xChanged = Take(0, solved.x, 0.1 * linearTolerance);
     const bool yChanged = Take(1, solved.y, 0.1 * linearTolerance);
-    const bool radiusChanged = Take(Radius, std::abs(radius_->Value()), linearTolerance);
+    const bool radiusChanged = TakeSize(Radius, *radius_, linearTolerance);
     return xChanged || yChanged || radiusChanged;
 }
 

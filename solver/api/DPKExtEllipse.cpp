@@ -1,7 +1,5 @@
 #include "solver/api/DPKExtEllipse.h"
 
-#include <cmath>
-
 int DPKExtEllipse::Translate() {
     majorRadius_ = MakeRadius(GetMajorRadius());
     minorRadius_ = MakeRadius(GetMinorRadius());
@@ -18,8 +16,8 @@ void DPKExtEllipse::ReleaseInternal() {
 
 bool DPKExtEllipse::UpdateFromSolution(double linearTolerance, double angularTolerance) {
     const bool frameChanged = TakeFrame(linearTolerance, 0.1 * linearTolerance, 0.1 * angularTolerance);
-    const bool majorChanged = Take(MajorRadius, std::abs(majorRadius_->Value()), 0.1 * linearTolerance);
-    const bool minorChanged = Take(MinorRadius, std::abs(minorRadius_->Value()), 0.1 * linearTolerance);
+    const bool majorChanged = TakeSize(MajorRadius, *majorRadius_, 0.1 * linearTolerance);
+    const bool minorChanged = TakeSize(MinorRadius, *minorRadius_, 0.1 * linearTolerance);
     return frameChanged || majorChanged || minorChanged;
 }
 

@@ -1,6 +1,7 @@
 #include "solver/api/DPKExtShape.h"
 
 #include "solver/api/DPKEditMemory.h"
+#include "solver/core/DPKIntVariable.h"
 
 #include <cmath>
 
@@ -79,6 +80,11 @@ bool DPKExtShape::Take(int index, double value, double threshold) {
     context_.NoteWay(way);
     changeParams()[index] = value;
     return true;
+}
+
+bool DPKExtShape::TakeSize(int index, DPKIntVariable& size, double threshold) {
+    size.SetValue(std::abs(size.Value()));
+    return Take(index, size.Value(), threshold);
 }
 
 bool DPKExtShape::TakeDirection(double dx, double dy, double threshold) {

@@ -28,6 +28,8 @@ protected:
     double Y() const { return params_[1]; }
     // Takes a solved value over when it differs by more than the threshold; true when it did.
     bool Take(int index, double value, double threshold);
+    // The same for a size, which has no sign. The next solve begins with it.
+    bool TakeSize(int index, DPKIntVariable& size, double threshold);
     // The same for the direction, by the angle between old and new.
     bool TakeDirection(double dx, double dy, double threshold);
     // Brings the internal model after a new parameter.

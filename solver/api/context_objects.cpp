@@ -195,8 +195,16 @@ void DPKExtContext::removeAlone(DPKExtObject& object) {
     object.ReleaseInternal();
     if (object.IsConstraint()) {
         auto& constraint = static_cast<DPKExtConstraint&>(object);
-        for (int i = 0; i < constraint.GetRefCount(); ++i)
-            if (DPKExtGeoObject* argument = GetGeoObject(constraint.GetRef(i))) argument->DetachConstraint(constraint);
+        const auto forEachArgument = [&](const auto& visit) {
+            for (int i = 0; i < constraint.GetRefCount(); ++i)
+                if (DPKExtGeoObject* argument = GetGeoObject(constraint.GetRef(i))) visit(*argument);
+        };
+        forEachArgument([&](DPKExtGeoObject& argument) { argument.DetachConstraint(constraint); });
+        // Points that were one may part now.
+        if (objects_.RecordOf(handle).joinsPoints)
+            forEachArgument([this](const DPKExtGeoObject& argument) {
+                for (DPKExtConstraint* other : argument.GetConstraints()) solving_->RefreshBeforeSolve(*other);
+            });
     }
     objects_.Remove(handle);
     delete &object;

@@ -16,27 +16,47 @@ double signedDistance(const DPKIntPoint* point, const DPKIntLine* line) {
     return Geo2DPointLineDistance(&point->Representative()->Place(), &line->Place());
 }
 
-// Points that coincide don't tell on which side of each other they belong: they go back to where they came from.
+// Points that coincide don't tell on which side of each other they belong: when they are to part, they go back to where
+// they came from.
+class PartingPoints {
+public:
+    PartingPoints(DPKIntModel& model, uint32_t first, uint32_t second)
+        : model_(model), first_(first), second_(second) {}
+
+    void Expect(double distance) {
+        DPKIntPoint &first = point(first_), &second = point(second_);
+        if (&first == &second) { // made one by another constraint
+            expected_ = 0;
+            return;
+        }
+        const Geo2DPoint way = second.Place() - first.Place();
+        const double apart = std::hypot(way.x, way.y), little = 10 * model_.LinearTolerance();
+        const bool isNew = std::exchange(expected_, distance) != distance;
+        constexpr double pushes = 4; // by other lengths that grow again, too
+        if (apart >= pushes * little) {
+            way_ = {way.x / apart, way.y / apart};
+        } else if (isNew && distance != 0) {
+            if (!model_.IsInRigidSet(second_))
+                second.SetValues(Geo2DPoint{first.Place().x + little * way_.x, first.Place().y + little * way_.y});
+            else if (!model_.IsInRigidSet(first_))
+                first.SetValues(Geo2DPoint{second.Place().x - little * way_.x, second.Place().y - little * way_.y});
+        }
+    }
+
+private:
+    DPKIntPoint& point(uint32_t handle) const { return *model_.GetIntPointOf(handle)->Representative(); }
+
+    DPKIntModel& model_;
+    uint32_t first_, second_;
+    Geo2DPoint way_; // from the first to the second, when they were apart; 0 if they never were
+    double expected_ = 0;
+};
+
 class DPKPointsDistance : public DPKDistance {
 public:
     using DPKDistance::DPKDistance;
 
-    void Expect(double value) override {
-        DPKIntPoint &first = *point(first_)->Representative(), &second = *point(second_)->Representative();
-        if (&first == &second) return; // made one by another constraint
-        const Geo2DPoint way = second.Place() - first.Place();
-        const double apart = std::hypot(way.x, way.y), little = 10 * context_->LinearTolerance();
-        const bool isEdited = std::exchange(expected_, value) != value;
-        constexpr double pushes = 4; // by other lengths that grow again, too
-        if (apart >= pushes * little) {
-            way_ = {way.x / apart, way.y / apart};
-        } else if (isEdited && value != 0) {
-            if (!context_->IsInRigidSet(second_))
-                second.SetValues(Geo2DPoint{first.Place().x + little * way_.x, first.Place().y + little * way_.y});
-            else if (!context_->IsInRigidSet(first_))
-                first.SetValues(Geo2DPoint{second.Place().x - little * way_.x, second.Place().y - little * way_.y});
-        }
-    }
+    void Expect(double value) override { parting_.Expect(value); }
 
     bool IsSatisfied(double tolerance, double, double value) const override {
         return std::abs(distanceOfPlaces() - value) <= tolerance;
@@ -56,8 +76,7 @@ private:
     DPKIntPoint* point(uint32_t handle) const { return context_->GetIntPointOf(handle); }
 
     DPKInPlace<DPKIntPointsDistance> distance_;
-    Geo2DPoint way_; // from the first to the second, when they were apart; 0 if they never were
-    double expected_ = 0;
+    PartingPoints parting_{*context_, first_, second_};
 };
 
 class DPKPointLineSegmentDistance : public DPKDistance {
@@ -90,8 +109,9 @@ public:
         return std::abs(fromCentre - std::abs(context_->GetObjectParam(second_, radiusParam) + value)) <= tolerance;
     }
     void Expect(double value) override {
-        if (fromCentre_->DefaultActive()) return;
         const double radius = context_->GetIntRadiusOf(second_)->Value();
+        parting_.Expect(radius + value);
+        if (fromCentre_->DefaultActive()) return;
         fromCentre_->SetValue(std::copysign(fromCentre_->Value(), radius + value));
         SetValue(fromCentre_->Value() - radius);
     }
@@ -121,6 +141,7 @@ private:
     DPKInPlace<DPKIntVariable> fromCentre_;
     DPKInPlace<DPKIntPointsDistance> distance_;
     DPKInPlace<DPKIntEngConstraint> equation_;
+    PartingPoints parting_{*context_, first_, second_};
 };
 
 // On the side of the line where the centre is drawn: w = s*(r + v), with w its signed distance and s the sign of that.

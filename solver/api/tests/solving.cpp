@@ -444,6 +444,23 @@ TEST_F(Solving, ALengthThatWasZeroGrowsBackFromAFixedPointInEitherOrder) {
         }
 }
 
+TEST_F(Solving, WhatWasMadeOneByMistakePartsToItsOldSide) {
+    const DPKHandle post = FixedPoint(0, 0), point = Point(5, 0), circle = Circle(0, 5, 2), wheel = Circle(0, -5, 2);
+    DPKCreateRadius(context, 2, wheel);
+    DPKCreateDistance(context, 5, point, post);
+    DPKCreateDistance(context, 3, post, circle);
+    DPKCreateDistance(context, 3, post, wheel);
+    ExpectSolved();
+    std::vector<DPKHandle> mistakes{DPKCreateIncidence(context, post, point)};
+    for (const DPKHandle round : {circle, wheel}) mistakes.push_back(DPKCreateConcentric(context, post, round));
+    EXPECT_FALSE(Solve() & DPK_STATUS_SATISFIED);
+    for (const DPKHandle mistake : mistakes) DPKRemoveObject(context, mistake);
+    ExpectSolved();
+    ExpectAt(point, 5, 0);
+    ExpectAt(circle, 0, Param(circle, 2) + 3);
+    ExpectAt(wheel, 0, -5);
+}
+
 // Where points are one, a distance between them pushes nothing: not even by a little, edit by edit.
 TEST_F(Solving, AContradictionThatStaysMovesNothingAnyMore) {
     const DPKHandle one = Point(0, 0), other = Point(5, 0), distance = DPKCreateDistance(context, 5, one, other);
