@@ -13,7 +13,7 @@ void PlacedPoints::Add(const std::vector<Move>& moves, bool wasSolved) {
     const auto hasOrigin = [](const Placed& each) { return each.origin.has_value(); };
     const bool held = wasSolved || (!places_.empty() && std::ranges::all_of(places_, hasOrigin));
     for (const auto& [point, from, to] : moves) {
-        const auto earlier = std::ranges::find(places_, point, [](const Placed& each) { return each.put.first; });
+        const auto earlier = Find(point);
         std::optional<gp_Pnt2d> origin = held ? std::optional(from) : std::nullopt;
         if (earlier != places_.end()) {
             origin = earlier->origin;
@@ -21,6 +21,10 @@ void PlacedPoints::Add(const std::vector<Move>& moves, bool wasSolved) {
         }
         places_.push_back({{point, to}, origin});
     }
+}
+
+std::vector<PlacedPoints::Placed>::const_iterator PlacedPoints::Find(const TDF_Label& point) const {
+    return std::ranges::find(places_, point, [](const Placed& each) { return each.put.first; });
 }
 
 void PlacedPoints::ForgetOrigins() {
@@ -107,8 +111,7 @@ bool PlacedPoints::CanGoBack(const Placed& placed) const {
     if (!placed.origin || !CanFollow(point, point)) return false;
     return document_.IsObjectLabel(point) ||
            GetEdgeCurveType(GetLabelShape(point.Father()), document_.GetSketchFace()) == GeomAbs_Line ||
-           std::ranges::find(places_, point.Father(), [](const Placed& each) { return each.put.first; }) !=
-               places_.end();
+           Find(point.Father()) != places_.end();
 }
 
 bool PlacedPoints::WereMovedTogether() const {

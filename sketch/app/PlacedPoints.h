@@ -42,6 +42,7 @@ private:
         SketchSolver::Place put;
         std::optional<gp_Pnt2d> origin; // where the constraints held
     };
+    std::vector<Placed>::const_iterator Find(const TDF_Label& point) const;
     void ForgetLeft();
     bool CanGoBack(const Placed& placed) const;
     bool WereMovedTogether() const;
