@@ -9,7 +9,8 @@
 
 boxarith::real_ival Meant(boxarith::real_ival value) {
     constexpr int many = 12;
-    constexpr double rounding = 4 * std::numeric_limits<double>::epsilon(); // of sums on the way
+    constexpr double rounding =
+        16 * std::numeric_limits<double>::epsilon(); // of sums on the way, whose parts are larger
     constexpr double largestExact = 0x1p53;
     if (value.low != value.high || !std::isfinite(value.low)) return value;
     if (value.low == std::trunc(value.low) && std::fabs(value.low) < largestExact) return value; // nothing to round
@@ -18,18 +19,19 @@ boxarith::real_ival Meant(boxarith::real_ival value) {
     char* const exponent = std::find(text, std::end(text) - 1, 'e');
     const auto digits = std::count_if(text, exponent, [](char c) { return c >= '0' && c <= '9'; });
     if (digits < many) return value;
-    const double half = std::pow(10.0, std::atoi(exponent + 1) - double(digits) + 1) / 2;
-    const double doubt = half + rounding * std::fabs(value.low);
+    const double lastDigit = std::pow(10.0, std::atoi(exponent + 1) - double(digits) + 1);
+    const double doubt = lastDigit + rounding * std::max(1.0, std::fabs(value.low));
     return {value.low - doubt, value.high + doubt};
 }
 
-// The number with the fewest decimals.
+// The number with the fewest decimals; of a value that has many, all digits but the last are right.
 static double shortestIn(boxarith::real_ival range) {
     constexpr double finest = 1e15;
-    for (double places = 1; places <= finest; places *= 10)
-        for (const double scaled : {std::round(range.low * places), std::ceil(range.low * places)})
-            if (const double number = scaled / places + 0.0; number >= range.low && number <= range.high)
-                return number; // + 0.0: never -0
+    const double middle = range.low + (range.high - range.low) / 2;
+    for (double places = 1; places <= finest; places *= 10) {
+        const double number = std::round(middle * places) / places + 0.0; // never -0
+        if (number >= range.low && number <= range.high) return number;
+    }
     return range.low;
 }
 

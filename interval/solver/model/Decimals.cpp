@@ -62,6 +62,13 @@ std::optional<WholeFactors> wholeFactors(const std::vector<std::optional<Fractio
 
 } // namespace
 
+Reals meantBy(Reals number, double rounding) {
+    const std::optional<Fraction> fraction = fractionOf(number, rounding);
+    if (!isSure(fraction)) return number;
+    const double value = static_cast<double>(fraction->numerator) / static_cast<double>(fraction->denominator);
+    return {value, value};
+}
+
 // After r = x / 4 + y + 1.5, all that is said about r is about x and y.
 void Decimals::remember(const RealTerms& zero) {
     const auto isReal = [](const RealPart& part) { return !part.place.whole; };
@@ -86,8 +93,9 @@ RealTerms Decimals::inWhole(const RealTerms& sum) const {
         RealTerms value = known->second;
         if (part.place.term.side & 1) value.negate();
         for (RealPart& whole : value.parts) whole.factor = times(whole.factor, part.factor);
+        value.rounding =
+            value.rounding * std::fabs(part.factor.high) + roundingOf(part.factor.low) * std::fabs(value.constant.low);
         value.constant = times(value.constant, part.factor);
-        value.rounding *= std::fabs(part.factor.high);
         add(result, std::move(value), false);
     }
     normalise(core, result);

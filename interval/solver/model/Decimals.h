@@ -8,6 +8,9 @@
 // sums of whole variables keep their common denominator in view.
 namespace interval {
 
+// The decimal or simple fraction that a number stands for after so much rounding; else the number itself.
+boxarith::Reals meantBy(boxarith::Reals number, double rounding);
+
 class Decimals {
 public:
     Decimals(const Core& core, const JoinedProducts& products) : core(core), products(products) {}

@@ -1,5 +1,6 @@
 #include "interval/solver/model/sums.h"
 #include "interval/boxarith/relations.h"
+#include "interval/solver/model/Decimals.h"
 #include "interval/solver/model/Polynomial.h"
 #include <algorithm>
 #include <cmath>
@@ -180,8 +181,10 @@ void normalise(const Core& core, RealTerms& sum) {
             joined.factor = plus(joined.factor, sum.parts[i].factor);
             largest = std::max(largest, largestIn(sum.parts[i].factor));
         }
+        if (largestIn(joined.factor) <= decimalDoubt * largest) continue; // 3 * x / 3 - x is 0
+        if (largestIn(joined.factor) < largest) // 5.4 - 5.3 is 0.1, though their doubles say 0.10000000000000053
+            joined.factor = meantBy(joined.factor, decimalDoubt * largest);
         const Reals factor = joined.factor;
-        if (largestIn(factor) <= decimalDoubt * largest) continue; // 3 * x / 3 - x is 0
         const bool isBeyond = joined.place.whole && std::abs(core.low(joined.place.term)) >= valueLimit;
         if (!core.fixed(joined.place.term) || isBeyond) {
             sum.parts[kept++] = joined;

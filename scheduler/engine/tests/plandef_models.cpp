@@ -361,6 +361,26 @@ TEST(PlandefModels, ManyDigitsWereRoundedAtTheLast) {
     }
 }
 
+// What is left where they nearly cancel is known to fewer digits.
+TEST(PlandefModels, DecimalsMayCancel) {
+    const std::pair<const char*, double> cases[] = {
+        {"a = 3.4 * A.Finish - 3.2 * A.Finish;", 0.4},
+        {"a = abs(5.3 * A.Start - 5.4 * A.Start);", 0.6},
+        {"b = 3 * x + B.Start - 3.5; a = 38.0 / 7.0 * b;", -19},
+    };
+    for (const auto& [text, value] : cases) {
+        NamedProject p(8);
+        p.job("A", 2);
+        p.job("B", 1);
+        p.integer("x", 0, 3);
+        p.real("a").SetValue(value);
+        p.real("b");
+        p.s.PreGenerate();
+        ASSERT_EQ(p.read(text).code, 0);
+        EXPECT_TRUE(p.calculate() && p.s.SkipToNextSolution() == ssFound) << text;
+    }
+}
+
 TEST(PlandefModels, LargeWholeNumbersWereNotRounded) {
     for (const double typed : {123'456'789'012.0, 123'456'789'012.3}) {
         NamedProject p;
