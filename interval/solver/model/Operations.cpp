@@ -462,6 +462,7 @@ Operand Operations::extreme(std::vector<Operand> operands, bool largest, const O
     }
     if (!largest) result = -result;
     rules.truths.require(atLeast(result, low), noLiteral);
+    if (real) rules.noteLargest(candidates, result);
     Largest::post(core, std::move(candidates), result);
     extremes[std::move(key)] = result;
     return answer(result);

@@ -401,6 +401,16 @@ void Rules::noteRow(RealTerms sum, RealSum::Relation relation, Literal condition
     if (whole) realRows.push_back({std::move(*whole), relation, condition});
 }
 
+void Rules::noteLargest(const std::vector<Term>& reals, Term largest) {
+    core.letFollow(variableOf(largest.side));
+    for (const Term real : reals) {
+        RealTerms difference = termsOf({real, false});
+        add(difference, termsOf({largest, false}), true);
+        normalise(core, difference);
+        noteRow(std::move(difference), RealSum::Relation::atMost, noLiteral);
+    }
+}
+
 void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition) {
     using enum RealSum::Relation;
     sum = wholeDecimals.inWhole(sum);

@@ -43,6 +43,9 @@ public:
         requireAtMostZero(std::move(sum), RealSum::Relation::equal, condition);
     }
 
+    // What sums of reals should know of the largest of some.
+    void noteLargest(const std::vector<Term>& reals, Term largest);
+
     // Once all is stated.
     void finish() {
         secondLook.run();

@@ -56,7 +56,7 @@ Search::Answer Search::optimise() {
         const Descent end = descend();
         if (end == Descent::stopped) return Answer::stopped;
         if (end == Descent::paused) return Answer::paused;
-        stride = end == Descent::solved ? 2 * stride : 1;
+        setStride(end);
         if (end == Descent::solved) {
             keepSolution();
             if (objective < 0 || isContent()) return bestOrNone();
@@ -66,6 +66,17 @@ Search::Answer Search::optimise() {
             provenBound = std::max(provenBound, target + 1);
         }
     }
+}
+
+// Goes further down while that goes well. Reals are better by the accuracy only: there it must not begin anew each
+// time.
+void Search::setStride(Descent end) {
+    constexpr long faster = 4, slower = 8, longest = 1L << 40;
+    const bool isSolved = end == Descent::solved;
+    if (objective < 0 || core.kind(objective) != Kind::real)
+        stride = isSolved ? 2 * stride : 1;
+    else if (!aimsLow)
+        stride = isSolved ? std::min(faster * stride, longest) : std::max(stride / slower, 1L);
 }
 
 // What may save the descent: the root's own bounds, a solution from elsewhere, a turn of the local search. Nothing: it
@@ -239,7 +250,8 @@ void Search::aim() {
     if (objective < 0 || !hasGoal()) return;
     target = std::max(oneStepBelow(best()), provenBound);
     if (core.kind(objective) == Kind::real) {
-        if (counts.restarts % 2) target = middleCell(provenBound, std::max(target, provenBound + 1));
+        aimsLow = counts.restarts % 2 == 1;
+        if (aimsLow) target = middleCell(provenBound, std::max(target, provenBound + 1));
         return;
     }
     if (branching.multiplies()) { // each solution would be the best by some seconds only

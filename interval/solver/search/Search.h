@@ -100,6 +100,7 @@ private:
     std::vector<char> secondSide;
 
     Answer optimise();
+    void setStride(Descent end);
     std::optional<Answer> prepareDescent();
     std::optional<Answer> settled(); // nothing: there is more to look for
     void startLocalSearch();

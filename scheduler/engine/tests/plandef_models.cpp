@@ -241,6 +241,25 @@ TEST(PlandefModels, AmountsComeInWholeBatches) {
     EXPECT_NEAR(bestWorth(text + sum + " <= 87.0; " + worth + ";"), best, 1e-3);
 }
 
+// 28 too much are spread where they cost the least.
+TEST(PlandefModels, TheSmallestDeviationsAreFoundAtOnce) {
+    constexpr int amounts = 12, room = 5, surplus = 28;
+    int weights[amounts] = {7, 3, 9, 4, 12, 5, 8, 2, 11, 6, 10, 13}, total = surplus; // in tenths
+    std::string text, sum = "0.0", worth = "worth = 0.0";
+    for (int i = 0; i < amounts; ++i) {
+        const std::string name = "a" + std::to_string(i), wished = std::to_string(3 + i) + ".5";
+        text += "real " + name + "; " + name + " >= 0; " + name + " <= " + wished + " + 5; ";
+        sum += " + " + name;
+        worth += " - " + std::to_string(weights[i] / 10.0) + " * abs(" + name + " - " + wished + ")";
+        total += 3 + i;
+    }
+    text += sum + " = " + std::to_string(total + amounts / 2) + "; " + worth + ";";
+    std::sort(std::begin(weights), std::end(weights));
+    double best = 0;
+    for (int i = 0, left = surplus; left > 0; left -= room) best -= weights[i++] / 10.0 * std::min(left, room);
+    EXPECT_NEAR(bestWorth(text), best, 1e-3);
+}
+
 // One that is found to be better by the last digits must not keep the others out.
 TEST(PlandefModels, AllThatAreAsGoodAreListed) {
     NamedProject p(5);
