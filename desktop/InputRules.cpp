@@ -4,6 +4,7 @@
 #include "desktop/MainFrame.h"
 #include "desktop/icons.h"
 
+#include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QContextMenuEvent>
@@ -64,6 +65,8 @@ bool InputRules::eventFilter(QObject* receiver, QEvent* event) {
         if (!HasValue(*widget) || widget->hasFocus()) return false;
         event->ignore(); // goes on to what is around it
         return true;
+    case QEvent::Shortcut:
+        return PressButton(*widget, static_cast<const QShortcutEvent&>(*event));
     case QEvent::KeyPress:
         return IsUnknownShortcut(*widget, static_cast<const QKeyEvent&>(*event)) ||
                OpenMenu(*widget, static_cast<const QKeyEvent&>(*event)) ||
@@ -82,6 +85,15 @@ bool InputRules::IsUnknownShortcut(const QWidget& widget, const QKeyEvent& event
     if (qobject_cast<const QMenu*>(&widget) || qobject_cast<const QMenuBar*>(&widget)) return false;
     const bool hasAlt = (event.modifiers() & ~Qt::ShiftModifier) == Qt::AltModifier;
     return hasAlt && !event.text().isEmpty() && event.text().front().isPrint();
+}
+
+// Qt would do so a tenth of a second later: too late for who goes on with Enter.
+bool InputRules::PressButton(QWidget& widget, const QShortcutEvent& event) {
+    auto* button = qobject_cast<QAbstractButton*>(&widget);
+    if (!button || event.isAmbiguous()) return false;
+    if (button->isCheckable()) button->setFocus(Qt::ShortcutFocusReason);
+    button->click();
+    return true;
 }
 
 void InputRules::Prepare(QWidget& widget) {

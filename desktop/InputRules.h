@@ -5,6 +5,7 @@
 // - A drop-down list opens below its field, with at most twelve entries and a scroll bar. A name with a blank can be
 //   typed to choose it.
 // - Shift+F10 opens the context menu. Alt and a letter that nothing answers to type nothing.
+// - Alt and the letter of a button press it before whatever is typed next.
 // - Files that are dropped anywhere onto the main window open.
 // - The buttons of windows and bars can be seen on light and dark desktops.
 
@@ -14,6 +15,7 @@
 class QApplication;
 class QDropEvent;
 class QKeyEvent;
+class QShortcutEvent;
 class QWidget;
 
 namespace desktop {
@@ -26,6 +28,7 @@ public:
 
 private:
     static bool IsUnknownShortcut(const QWidget& widget, const QKeyEvent& event);
+    static bool PressButton(QWidget& widget, const QShortcutEvent& event);
     static void Prepare(QWidget& widget);
     static bool OpenMenu(QWidget& widget, const QKeyEvent& event);
     bool TypeBlank(QWidget& widget, const QKeyEvent& event);

@@ -623,6 +623,18 @@ TEST_F(Program, ADialogKeepsUntouchedValuesAndStaysAfterARefusal) {
     EXPECT_EQ(refused.taken, 2.5);
 }
 
+TEST_F(Program, AMarkSetByItsLetterCountsForTheEnterThatFollows) {
+    Dialog dialog("Amount");
+    auto* mark = new QCheckBox("At &start", &dialog);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    bool isMarked = false;
+    QObject::connect(&dialog, &QDialog::accepted, [&] { isMarked = mark->isChecked(); });
+    QTest::keyClick(&dialog, Qt::Key_S, Qt::AltModifier);
+    dialog.accept();
+    EXPECT_TRUE(isMarked);
+}
+
 TEST_F(Program, AnAngleMayBeTypedInDegrees) {
     NumberField field;
     const auto read = [&](const char* text) {
