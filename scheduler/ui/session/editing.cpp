@@ -188,24 +188,46 @@ void editValuesFormat(QXUISession& session) {
 
 // Deleting ----------------------------------------------------------------------------------------------------------
 
-// What is made of a class goes with it, and nothing brings it back.
-static bool agreesToDestroy(const IQXObject& object, IQXProject& project) {
+// What is made of a class goes with it.
+static QStringList membersOf(const IQXObject& made, IQXProject& project) {
     QStringList members;
     const auto add = [&](const auto& objects) {
         for (const auto& each : objects)
-            if (static_cast<const IQXObject*>(&each.getBaseClass()) == &object) members << nameOf(&each);
+            if (static_cast<const IQXObject*>(&each.getBaseClass()) == &made) members << nameOf(&each);
     };
     add(project.getJobs());
     add(project.getResources());
     add(project.getDiscretes());
     add(project.getQuantities());
-    if (const auto* rule = dynamic_cast<const IQXStatementClass*>(&object))
+    if (const auto* rule = dynamic_cast<const IQXStatementClass*>(&made))
         for (const IQXStatement* each : project.findStatements(rule->getID())) members << nameOf(each);
-    if (members.isEmpty()) return true;
-    const QString question = QStringLiteral("Delete %1 with everything that is of this class?");
-    return desktop::ShowBox(question.arg(nameOf(dynamic_cast<const IQXComponent*>(&object))) +
-                                listText("These are deleted, too:", members),
-                            desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
+    return members;
+}
+
+// Whoever works with a resource, some of a pool or a crew, or takes from a stock.
+static QStringList usersOf(const IQXObject& used, const IQXProject& project) {
+    QStringList users;
+    const auto add = [&](const IQXObject* what, const IQXComponent* user) {
+        if (what == &used && user) users << nameOf(user);
+    };
+    for (const IQXResourceUsage& each : project.getResourceUsages()) add(each.getResource(), each.getJob());
+    for (const IQXDiscreteUsage& each : project.getDiscreteUsages()) add(each.getDiscrete(), each.getJob());
+    for (const IQXQuantityUsage& each : project.getQuantityUsages()) add(each.getQuantity(), each.getStruct());
+    users.removeDuplicates();
+    return users;
+}
+
+// Nothing brings back what others lose with the object.
+static bool agreesToDestroy(const IQXObject& object, IQXProject& project) {
+    const auto agrees = [&](const QString& question, const char* heading, const QStringList& losers) {
+        return losers.isEmpty() ||
+               desktop::ShowBox(question.arg(nameOf(dynamic_cast<const IQXComponent*>(&object))) +
+                                    listText(heading, losers),
+                                desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
+    };
+    return agrees(QStringLiteral("Delete %1 with everything that is of this class?"),
+                  "These are deleted, too:", membersOf(object, project)) &&
+           agrees(QStringLiteral("Delete %1, which is in use?"), "These will do without it:", usersOf(object, project));
 }
 
 bool destroyObject(QXUISession& session, IQXObject& object) {

@@ -262,6 +262,22 @@ TEST_F(Dialogs, AClassTakesItsObjectsAlongOnlyWhenTheUserAgrees) {
     EXPECT_EQ(boxes->said.size(), 3);
 }
 
+TEST_F(Dialogs, WhatOthersUseIsDeletedOnlyWhenTheUserAgrees) {
+    saw->attachResource(*pool, 1, true, false, nullptr, nullptr);
+    polish->attachDiscrete(*workers, TIValue(2));
+    lathe->attachQuantity(*steel, TIValue(1.0), ctPerTime);
+    const std::pair<IQXObject*, const char*> usedBy[] = {{pool, "Saw"}, {workers, "Polish"}, {steel, "Lathe"}};
+    for (const auto& [used, user] : usedBy) {
+        const std::string before = dump();
+        boxes->answers = {desktop::BoxAnswer::No, desktop::BoxAnswer::Yes};
+        EXPECT_FALSE(editing::destroyObject(*session, *used));
+        EXPECT_TRUE(boxes->said.back().endsWith(QStringLiteral("\u2022 ") + user)) << boxes->said.back().toStdString();
+        EXPECT_EQ(dump(), before);
+        EXPECT_TRUE(editing::destroyObject(*session, *used));
+    }
+    EXPECT_TRUE(editing::destroyObject(*session, *lathe)) << "without a question";
+}
+
 // What comes on Tuesday at eight isn't there on Monday evening, nor a little earlier where days hold half hours.
 TEST_F(Dialogs, AnIntakeIsThereFromItsDateOn) {
     const std::pair<int, const char*> shownFor[] = {{17 * 60, "05.03.2024 08:00 - INF"},
