@@ -85,6 +85,10 @@ void EntryList::keyPressEvent(QKeyEvent* event) {
         return remove_->click();
     case Qt::Key_F2:
         return edit_->click();
+    case Qt::Key_Up: // the list leaves them to us where there is no other row
+    case Qt::Key_Down:
+        if (QTreeWidgetItem* only = list_->currentItem()) only->setSelected(true);
+        return;
     default:
         QWidget::keyPressEvent(event);
     }

@@ -237,6 +237,13 @@ TEST_F(Dialogs, IntakeKeepsItsListUntilTheInnerDialogAgrees) {
     EXPECT_EQ(made.getTime().asIInt().lo, 5);
     EXPECT_EQ(made.getTime().asIInt().hi, session->getTime().getIntInf());
     EXPECT_EQ(made.getAddition().asIReal().hi, 2.5);
+    withDialog([&] { return runIntake(*steel, *session, false); },
+               [&](QDialog&) {
+                   QWidget* list = QApplication::focusWidget();
+                   QTest::keyClick(list, Qt::Key_Down); // to the only one
+                   withDialog([&] { QTest::keyClick(list, Qt::Key_F2); }, [&](QDialog&) { press("6\r"); });
+               });
+    EXPECT_EQ(made.getTime().asIInt().lo, 6);
     edit("7\r");
     withDialog([&] { return runIntake(*steel, *session, false); },
                [](QDialog& dialog) {
