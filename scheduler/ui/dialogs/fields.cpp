@@ -8,6 +8,7 @@
 
 #include <QAbstractListModel>
 #include <QScrollBar>
+#include <QStyleOptionComboBox>
 
 #include <algorithm>
 
@@ -22,8 +23,11 @@ ObjectEntry entryOf(const IQXObject& object) {
     return {const_cast<IQXObject*>(&object), owner + nameOf(dynamic_cast<const IQXComponent*>(&object)), image};
 }
 
-// Long lists are laid out at once when all entries are equally high.
-void prepare(QListView& view) { view.setUniformItemSizes(true); }
+// Long lists are laid out at once when all entries are equally high. "Job.Start" and "Job.Finish" differ at their ends.
+void prepare(QListView& view) {
+    view.setUniformItemSizes(true);
+    view.setTextElideMode(Qt::ElideMiddle);
+}
 
 } // namespace
 
@@ -115,6 +119,15 @@ void ObjectBox::setEntries(ObjectEntries entries, const IQXObject* chosen) {
     model_->setEntries(std::move(entries));
     setCurrentIndex(index);
     shown_ = index;
+}
+
+// Qt would cut off the end of a long name.
+void ObjectBox::initStyleOption(QStyleOptionComboBox* option) const {
+    QComboBox::initStyleOption(option);
+    constexpr int gap = 4; // beside the image, and of the frame
+    const QRect field = style()->subControlRect(QStyle::CC_ComboBox, option, QStyle::SC_ComboBoxEditField, this);
+    const int width = field.width() - gap - (option->currentIcon.isNull() ? 0 : option->iconSize.width() + gap);
+    option->currentText = fontMetrics().elidedText(option->currentText, Qt::ElideMiddle, width);
 }
 
 IQXObject* ObjectBox::getObject() const {

@@ -66,6 +66,9 @@ public:
         return dynamic_cast<T*>(getObject());
     }
 
+protected:
+    void initStyleOption(QStyleOptionComboBox* option) const override;
+
 private:
     IQXObject* getObject() const; // null also for "None"
 

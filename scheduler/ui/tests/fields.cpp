@@ -258,6 +258,18 @@ TEST_F(Fields, DatesAreReadAndChangedInEveryLanguage) {
     QLocale::setDefault(before);
 }
 
+TEST_F(Fields, TimesOfAJobDifferHoweverLongItsNameIs) {
+    saw->setName(dstring(std::string(90, 'w').c_str()));
+    ObjectBox box;
+    const auto picture = [&](int slot) {
+        ObjectEntries entries;
+        addVariables(entries, *project, false, true, std::nullopt);
+        box.setEntries(entries, saw->getSlots().getAt(slot));
+        return box.grab().toImage();
+    };
+    EXPECT_NE(picture(startSlot), picture(finishSlot));
+}
+
 TEST_F(Fields, LongListsShowMoreAtOnce) {
     const auto height = [](int count) {
         ObjectEntries entries;
