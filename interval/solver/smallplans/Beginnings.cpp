@@ -23,7 +23,7 @@ void Beginnings::readPeople() {
             parts += most;
         }
         for (int i = 0; i < count; ++i)
-            if (parts > count || i == 0 || i == count - 1) telling.push_back(first + i);
+            if (parts > count || i == 0 || i == count - 1) telling.push_back({first + i, plan.holds[kind] != 0});
         firsts.push_back(first + count);
     }
 }
@@ -207,19 +207,20 @@ bool Beginnings::isWorthWaiting(const Beginning& beginning, int task, int way, i
 
 // ---- which ones go on
 
-const std::vector<Times>& Beginnings::roomOf(const Beginning& beginning) {
+const std::vector<Times>& Beginnings::roomOf(const Beginning& beginning, bool inSteps) {
     std::array<std::int16_t, SmallPlan::mostPeople + SmallPlan::mostRations + 4 * SmallPlan::mostTasks> times;
     std::size_t count = 0;
     const int start = beginning.head.last();
     const auto add = [&](int time) { times[count++] = static_cast<std::int16_t>(time); };
-    for (const int person : telling) add(beginning.freeFrom(person));
+    const auto timeOf = [&](int time) { return inSteps ? plan.stepOf(time) : time; };
+    for (const auto& [person, isHeld] : telling) add(inSteps && isHeld ? 0 : timeOf(beginning.freeFrom(person)));
     for (std::size_t i = 0; i < plan.rations.size(); ++i) // of what has arrived, all may be taken
         add(plan.rations[i].until() > start ? beginning.taken[i] : 0);
     for (std::size_t i = 0; i < tiedOfTasks; ++i) { // an end has its price
         const auto [first, last] = beginning.windows[tied[i]];
         const bool isOpen = beginning.head.isUndone(tied[i] / 2);
-        add(isOpen ? std::max<int>(first, start) : 0);
-        add(isOpen ? plan.length - last : 0);
+        add(isOpen ? timeOf(std::max<int>(first, start)) : 0);
+        add(isOpen ? plan.length - timeOf(last) : 0);
     }
     std::memcpy(room.data(), times.data(), count * sizeof(times[0]));
     return room;
@@ -235,7 +236,7 @@ Value Beginnings::dearerBy(const SmallPlan::End& end, Beginning::Window own, Beg
     return cost;
 }
 
-bool Beginnings::List::covers(std::size_t number, const Beginning& other) const {
+bool Beginnings::List::covers(std::size_t number, const Beginning& other, Value cheaperBy) const {
     if ((other.head.avoided & ~heads[number].avoided) != 0) return false;
     Value cost = heads[number].step.cost;
     const Beginning::Window* own = windows.data() + number * rules->tied.size();
@@ -243,7 +244,7 @@ bool Beginnings::List::covers(std::size_t number, const Beginning& other) const 
         const int time = rules->tied[i];
         cost += dearerBy(rules->plan.ends[time - 2 * rules->plan.size()], own[i], other.windows[time]);
     }
-    return cost <= other.head.step.cost;
+    return cost + cheaperBy <= other.head.step.cost;
 }
 
 // ---- many of them

@@ -69,7 +69,7 @@ public:
         void add(const Beginning& beginning);
         void read(std::size_t number, Beginning& beginning) const; // all that differs from one to another
         // Whatever the other one still can do, this can do for no more, if it has no less room.
-        bool covers(std::size_t number, const Beginning& other) const;
+        bool covers(std::size_t number, const Beginning& other, Value cheaperBy = 0) const;
 
     private:
         const Beginnings* rules;
@@ -77,8 +77,9 @@ public:
         std::vector<std::int16_t> times;
         std::vector<Beginning::Window> windows;
     };
-    // From when on everybody is free, and when each time can be that is tied to others.
-    const std::vector<Times>& roomOf(const Beginning& beginning);
+    // From when on everybody is free, and when each time can be that is tied to others; in whole steps, who is held for
+    // a moment is always free.
+    const std::vector<Times>& roomOf(const Beginning& beginning, bool inSteps = false);
 
 private:
     struct Tie { // of a task to a time that isn't its own
@@ -89,8 +90,12 @@ private:
     const SmallPlan& plan;
     const Refusals& refusals;
     Beginning first{};
-    std::vector<int> firsts;                // by kind
-    std::vector<int> telling;               // people whose times matter to others
+    std::vector<int> firsts; // by kind
+    struct Person {
+        int place;
+        bool isHeld; // for a moment
+    };
+    std::vector<Person> telling;            // people whose times matter to others
     std::vector<int> tied;                  // times in some order; ends come last
     std::size_t tiedOfTasks = 0;            // so many of them
     std::vector<std::vector<Tie>> ties;     // by task

@@ -64,7 +64,7 @@ bool CheapSchedules::run(long& work) {
 }
 
 void CheapSchedules::beginLayer() {
-    auto& [open, begun, known] = layers[placed];
+    auto& [open, begun, known, knownInSteps] = layers[placed];
     std::erase_if(open, [this](const Step& step) { return step.atLeast > limit; });
     inOrder = 0;
     position = begun.size();
@@ -108,14 +108,28 @@ void CheapSchedules::keep(const Beginning& beginning) {
     const std::vector<Times>& room = rules.roomOf(beginning);
     const Value own = beginning.head.step.cost;
     if (known.anyOf(own, room, [&](int other) { return begun.covers(other, beginning); })) return;
-    known.add(own, room, static_cast<int>(begun.size()));
+    if (leastInSteps && isDearInSteps(beginning)) return;
+    known.add(own, rules.roomOf(beginning), static_cast<int>(begun.size()));
     begun.add(beginning);
+}
+
+// Another beginning leaves as much room in whole steps, and costs less by more than what moments can make up for: if
+// the cheapest schedules came from this one, there would be cheaper ones in whole steps.
+bool CheapSchedules::isDearInSteps(const Beginning& beginning) {
+    const Value cheaperBy = limit / fractions - *leastInSteps + 1, own = beginning.head.step.cost;
+    const Beginnings::List& begun = layers[placed].begun;
+    Frontier& known = layers[placed].knownInSteps[beginning.head.undone];
+    const std::vector<Times>& room = rules.roomOf(beginning, true);
+    const auto isCheaper = [&](int other) { return begun.covers(other, beginning, cheaperBy); };
+    if (known.anyOf(own - cheaperBy, room, isCheaper)) return true;
+    known.add(own, room, static_cast<int>(begun.size()));
+    return false;
 }
 
 // What was known to cost so much still does, even where the new prices tell less. False: paused.
 bool CheapSchedules::priceAnew(long& work) {
     for (; layersPriced < layers.size(); ++layersPriced, stepsPriced = 0) {
-        auto& [open, begun, known] = layers[layersPriced];
+        auto& [open, begun, known, knownInSteps] = layers[layersPriced];
         for (; stepsPriced < open.size(); ++stepsPriced) {
             if (work <= 0) return false;
             Step& step = open[stepsPriced];
@@ -135,7 +149,7 @@ bool CheapSchedules::priceAnew(long& work) {
 
 std::size_t CheapSchedules::left() const {
     std::ptrdiff_t sum = 0;
-    for (const auto& [open, begun, known] : layers)
+    for (const auto& [open, begun, known, knownInSteps] : layers)
         sum += std::count_if(open.begin(), open.end(), [this](const Step& step) { return step.atLeast <= limit; });
     return static_cast<std::size_t>(sum);
 }

@@ -26,6 +26,8 @@ public:
     // The next round: it goes on from so many ways to place each number of tasks. The limit never rises. Prices may be
     // better than in the last round.
     void beginRound(Value limit, std::size_t width, bool arePricesNew);
+    // In whole steps none costs less, be it cheaper by a few moments for each task.
+    void setLeastInSteps(Value least) { leastInSteps = least; }
     // False: paused, as the work is done. Takes off what it used.
     bool run(long& work);
 
@@ -46,6 +48,7 @@ private:
         std::vector<Step> open;                             // from which it has yet to go on; the best ones come last
         Beginnings::List begun;                             // from which it went on
         std::unordered_map<Beginning::Set, Frontier> known; // these, by what is undone
+        std::unordered_map<Beginning::Set, Frontier> knownInSteps;
     };
 
     const SmallPlan& plan;
@@ -55,6 +58,7 @@ private:
     std::vector<Beginning::Set> before; // by task: those that start earlier in any case
 
     Value limit = 0; // in fractions; cheaper than the cheapest schedule
+    std::optional<Value> leastInSteps;
     std::vector<Layer> layers;
     Value dropped = SmallPlan::impossible; // there was no room for states that cost so much at least
 
@@ -77,6 +81,7 @@ private:
     void sortBest(long& work);
     void dropOthers();
     void keep(const Beginning& beginning);
+    bool isDearInSteps(const Beginning& beginning);
     bool priceAnew(long& work);
     bool expand(std::size_t number, long& work);
     void lookAt(std::size_t number, long& work);

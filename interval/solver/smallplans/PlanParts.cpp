@@ -3,6 +3,12 @@
 
 namespace interval {
 
+void PlanParts::beginWith(TimePrices::Part first) {
+    others.push_back({prices.part(), present});
+    present = {};
+    prices.begin(std::move(first));
+}
+
 Value PlanParts::proven() const {
     Value least = std::min(present.proven, forgotten);
     for (const Part& part : others) least = std::min(least, part.state.proven);

@@ -12,7 +12,8 @@ class PlanParts {
 public:
     explicit PlanParts(TimePrices& prices) : prices(prices) {} // they are those of the present part: at first of all
 
-    Value proven() const; // no schedule costs less
+    void beginWith(TimePrices::Part first); // which belongs to them
+    Value proven() const;                   // no schedule costs less
     bool areSeveral() const { return !others.empty(); }
     bool areDone(Value most) const; // nothing more can be found out about schedules that cost no more
     void openAll();                 // it can: the model refuses others than before

@@ -8,6 +8,8 @@ namespace interval {
 
 static constexpr Value farAway = Value{1} << 50;
 static constexpr Value never = -valueLimit / 4;
+static constexpr int partsOfStep = 32;
+static_assert(partsOfStep > 2 * static_cast<int>(SmallPlan::mostTasks)); // each may be a moment behind another one
 
 std::optional<SmallPlan> SmallPlan::read(Core& core, std::vector<SidePart> objective, Extent extent) {
     return PlanReader(core, std::move(objective), extent).read();
@@ -18,7 +20,7 @@ PlanReader::PlanReader(Core& core, std::vector<SidePart> objective, SmallPlan::E
 
 std::optional<SmallPlan> PlanReader::read() {
     if (!findWorks() || !readLags()) return {};
-    if (extent == SmallPlan::Extent::whatMatters && !leaveOutOthers()) return {};
+    if (!extent.all && !leaveOutOthers()) return {};
     for (int i = 0; i < static_cast<int>(works.size()); ++i)
         stretches.push_back(works[i].isOpen() && (costs->favours(i, TaskCosts::Time::duration, true) ||
                                                   (startsEarly(i) && finishesLate(i))));
@@ -341,21 +343,40 @@ bool PlanReader::chooseSteps() {
         if (end - firstDate > longest || stretchesAny) return false;
     }
     plan.origin = date + floorOf(firstDate - date, step) * step;
-    if (plan.isAnywhere && !plan.isLong) partSteps();
+    if (!plan.isLong && hasMoments(date)) {
+        if (extent.moments)
+            plan.parts = partsOfStep;
+        else
+            plan.ignoresMoments = true;
+    }
     const int steps = static_cast<int>(ceilOf(end - plan.origin, step));
     plan.length = steps * plan.parts + 1; // for what takes no time and starts at the end
-    plan.lastDate = static_cast<int>(floorOf(lastDate - plan.origin, step));
+    plan.lastDate = static_cast<int>(floorOf(lastDate - plan.origin, step)) * plan.parts;
     return true;
 }
 
-void PlanReader::partSteps() {
-    constexpr int parts = 32;
-    static_assert(parts > 2 * static_cast<int>(SmallPlan::mostTasks)); // each may be a moment behind another one
+// Whether tasks have to differ by moments, which the plan can tell apart.
+bool PlanReader::hasMoments(Value date) const {
     constexpr Value longest = 8000;
     const bool stretchesAny = std::any_of(stretches.begin(), stretches.end(), std::identity());
-    const bool hasMoments = std::any_of(crews.areHeldAtStart.begin(), crews.areHeldAtStart.end(), std::identity());
-    if (hasMoments && !stretchesAny && plan.step > parts && (end - firstDate) / plan.step * parts < longest)
-        plan.parts = parts;
+    const bool areAnyHeld = std::any_of(crews.areHeldAtStart.begin(), crews.areHeldAtStart.end(), std::identity());
+    const auto isAtStep = [&](Value other) { return (other - date) % plan.step == 0; };
+    const auto endsAtStep = [&](const Work& work) {
+        return std::all_of(work.teams.begin(), work.teams.end(), [&](const Team& team) {
+            const Value latest = team.high(work.start);
+            return latest + team.low(work.duration) > end || isAtStep(latest);
+        });
+    };
+    return areAnyHeld && !stretchesAny && plan.step > partsOfStep &&
+           (end - firstDate) / plan.step * partsOfStep < longest &&
+           std::all_of(others.begin(), others.end(), isAtStep) && std::all_of(works.begin(), works.end(), endsAtStep);
+}
+
+// No later: so no order asks for more than the model does. Nor for more than one moment beside a step: so many of them
+// in a row stay near it.
+int PlanReader::inParts(Value time) const {
+    const Value moment = plan.parts > 1, steps = floorOf(time + moment, plan.step);
+    return static_cast<int>(steps * plan.parts + std::min(time - steps * plan.step, moment));
 }
 
 // ---- tasks
@@ -415,9 +436,9 @@ bool PlanReader::readTasks() {
     }
     plan.works = works;
     plan.counts = crews.counts;
-    const bool hasMoments = !plan.isLong && (plan.step == 1 || plan.parts > 1);
+    const bool tellsMoments = !plan.isLong && (plan.step == 1 || plan.parts > 1);
     for (const char isHeldAtStart : crews.areHeldAtStart)
-        plan.holds.push_back(!isHeldAtStart ? 0 : hasMoments ? 1 : SmallPlan::free);
+        plan.holds.push_back(!isHeldAtStart ? 0 : tellsMoments ? 1 : SmallPlan::free);
     return true;
 }
 
@@ -442,7 +463,7 @@ std::vector<SmallPlan::Way> PlanReader::waysOf(int work) const {
 std::vector<Value> PlanReader::costsOf(int work, const Team& team, Value duration) const {
     const auto& [startTime, finishTime, durations, teams] = works[work];
     const bool isOpen = stretches[work] && team.low(durations) < team.high(durations);
-    const Value margin = plan.step - 1;
+    const Value margin = plan.parts > 1 ? 0 : plan.step - 1;
     const CostCurve curve = costs->of(work, team, duration, isOpen ? margin : 0);
     std::vector<Value> result(plan.length, SmallPlan::impossible);
     for (int i = 0; i + std::max(inParts(duration), 1) <= plan.length; ++i) {
@@ -570,11 +591,11 @@ void PlanReader::readRations() {
     for (int i = 0; i < plan.size(); ++i) {
         if (plan.lasts[i] == SmallPlan::Lasts::asLong) continue;
         for (const Team& team : works[i].teams) {
-            const Value steps = ceilOf(team.high(works[i].duration), plan.step);
-            longest[i] = std::max(longest[i], static_cast<int>(std::min<Value>(steps, 2 * plan.length)));
+            const Value parts = ceilOf(team.high(works[i].duration), plan.step) * plan.parts;
+            longest[i] = std::max(longest[i], static_cast<int>(std::min<Value>(parts, 2 * plan.length)));
         }
     }
-    plan.rations = Ration::read(core, works, longest, plan.origin, plan.step);
+    plan.rations = Ration::read(core, works, longest, {plan.origin, plan.step, plan.parts});
     std::erase_if(plan.rations, [&](const Ration& ration) { // enough for all
         constexpr int longBefore = -1'000'000;
         int sum = 0;

@@ -53,8 +53,8 @@ private:
     bool isWantedLate(int end) const;
     void addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to);
     bool chooseSteps();
-    void partSteps();
-    int inParts(Value time) const { return static_cast<int>(floorOf(time, plan.step)) * plan.parts; }
+    bool hasMoments(Value date) const;
+    int inParts(Value time) const;
 
     Value countStarts() const;
     bool readTasks();

@@ -14,7 +14,7 @@ static double leastOf(const Core& core, const Quantity& quantity) {
 }
 
 std::vector<Ration> Ration::read(const Core& core, const std::vector<Work>& works, const std::vector<int>& longest,
-                                 Value origin, Value step) {
+                                 Steps steps) {
     constexpr Value farAway = 1'000'000;
     std::vector<Ration> rations;
     for (const auto& statement : core.statements()) {
@@ -23,21 +23,23 @@ std::vector<Ration> Ration::read(const Core& core, const std::vector<Work>& work
         if (!stock || std::any_of(stock->users().begin(), stock->users().end(), gives)) continue;
         std::vector<Part> parts;
         for (std::size_t task = 0; task < longest.size(); ++task) {
-            parts.push_back(partOf(core, works[task], *stock, step));
+            parts.push_back(partOf(core, works[task], *stock, steps.length));
             parts.back().longest = longest[task];
         }
         std::set<Value> dates;
         for (const Supply& supply : stock->arrivals()) dates.insert(core.low(supply.time));
         for (const Value date : dates) {
-            const Value until = std::min(floorOf(date - origin, step), farAway);
-            if (until > 0) rations.push_back({static_cast<int>(until), step > 1, parts, stock->mostBefore(core, date)});
+            const Value until = std::min(floorOf(date - steps.origin, steps.length), farAway) * steps.parts;
+            if (until > 0)
+                rations.push_back(
+                    {steps, static_cast<int>(until), steps.length > 1, parts, stock->mostBefore(core, date)});
         }
     }
     return rations;
 }
 
-Ration::Ration(int arrival, bool areRough, std::vector<Part> all, double available)
-    : arrival(arrival), areRough(areRough), parts(std::move(all)) {
+Ration::Ration(Steps steps, int arrival, bool areRough, std::vector<Part> all, double available)
+    : steps(steps), arrival(arrival), areRough(areRough), parts(std::move(all)) {
     constexpr double rounding = 1e-9;
     isCounted = count(available);
     if (isCounted) return;
@@ -88,12 +90,25 @@ int Ration::takenBy(int task, int start, int duration) const {
     bool isMore = false;
     if (taking == Taking::atFinish) times = start + std::max(duration, longest) < arrival;
     if (taking == Taking::evenly) {
-        const int surely = areRough ? std::max(std::min(duration, shortest), duration - 2) : duration;
-        const int before = arrival - start - areRough;
+        const int lasts = steps.number(duration);
+        const int surely = areRough ? std::max(std::min(lasts, shortest), lasts - 2) : lasts;
+        const int before = steps.number(arrival - start) - areRough;
         times = std::clamp(before, 0, surely);
         isMore = areRough && isCounted && before >= 0 && before < surely;
     }
     return static_cast<int>(amount * times) + isMore;
+}
+
+double Ration::partTakenBy(int task, int start, int duration) const {
+    const auto& [amount, taking, shortest, longest] = parts[task];
+    const auto timeOf = [this](int time) {
+        const int whole = steps.number(time);
+        return whole + static_cast<double>(time - whole * steps.parts) / static_cast<double>(steps.length);
+    };
+    double times = start < arrival;
+    if (taking == Taking::atFinish) times = start + std::max(duration, longest) < arrival;
+    if (taking == Taking::evenly) times = std::clamp(timeOf(arrival) - timeOf(start), 0.0, timeOf(duration));
+    return amount * times / shares;
 }
 
 } // namespace interval

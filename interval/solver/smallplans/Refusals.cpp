@@ -10,12 +10,33 @@ Refusals::Refusals(const SmallPlan& plan) : plan(plan), concerned(plan.size()) {
 
 bool Refusals::add(const Literals& together, const std::vector<int>& starts, const std::vector<int>& ways) {
     if (isFull() || together.empty()) return false;
+    const std::vector<SmallPlan::Condition> conditions = conditionsOf(together);
+    const auto holds = [&](const SmallPlan::Condition& condition) {
+        return condition.holds(plan, ways[condition.task], starts[condition.task]);
+    };
+    if (conditions.empty() || !std::all_of(conditions.begin(), conditions.end(), holds)) return false;
+    add(together, conditions);
+    return true;
+}
+
+void Refusals::add(const Refusals& others) {
+    for (const Literals& together : others.bounds)
+        if (const auto conditions = conditionsOf(together); !conditions.empty()) add(together, conditions);
+}
+
+// None: one of them isn't about a task.
+std::vector<SmallPlan::Condition> Refusals::conditionsOf(const Literals& together) const {
     std::vector<SmallPlan::Condition> conditions;
     for (const Literal l : together) {
         const std::optional<SmallPlan::Condition> condition = plan.conditionOf(l);
-        if (!condition || !condition->holds(plan, ways[condition->task], starts[condition->task])) return false;
+        if (!condition) return {};
         conditions.push_back(*condition);
     }
+    return conditions;
+}
+
+void Refusals::add(const Literals& together, const std::vector<SmallPlan::Condition>& conditions) {
+    bounds.push_back(together);
     const Set own = Set{1} << size();
     tasks.push_back(0);
     for (const SmallPlan::Condition& condition : conditions) {
@@ -32,7 +53,6 @@ bool Refusals::add(const Literals& together, const std::vector<int>& starts, con
                     here |= own;
             }
     }
-    return true;
 }
 
 bool Refusals::hasHappened(int lastTask, Set avoided, Tasks undone) const {

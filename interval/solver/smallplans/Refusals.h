@@ -16,6 +16,7 @@ public:
 
     // These bounds of a schedule can't be true together. False: they can't be told from others that may be possible.
     bool add(const Literals& together, const std::vector<int>& starts, const std::vector<int>& ways);
+    void add(const Refusals& others); // of the same tasks in a plan that counts time in another way
 
     bool isFull() const { return size() == most; }
     int size() const { return static_cast<int>(tasks.size()); }
@@ -34,9 +35,13 @@ public:
 private:
     static constexpr int most = 64;
     const SmallPlan& plan;
-    std::vector<Tasks> tasks;                       // by refusal
+    std::vector<Literals> bounds;                   // by refusal
+    std::vector<Tasks> tasks;                       // the same
     std::vector<Set> concerned;                     // by task
     std::vector<std::vector<std::vector<Set>>> met; // by task, way and start
+
+    std::vector<SmallPlan::Condition> conditionsOf(const Literals& together) const;
+    void add(const Literals& together, const std::vector<SmallPlan::Condition>& conditions);
 };
 
 } // namespace interval

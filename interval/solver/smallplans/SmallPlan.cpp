@@ -1,5 +1,6 @@
 #include "interval/solver/smallplans/SmallPlan.h"
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 namespace interval {
@@ -164,9 +165,69 @@ bool SmallPlan::areAlike(int a, int b) const {
     return true;
 }
 
+// ---- moments
+
+// Each task may be as many moments beside a step as there are others.
+Value SmallPlan::costOfMoments() const {
+    const auto steepest = [](const std::vector<Value>& costs) {
+        Value most = 0;
+        for (std::size_t t = 1; t < costs.size(); ++t)
+            if (costs[t] != impossible && costs[t - 1] != impossible)
+                most = std::max(most, std::abs(costs[t] - costs[t - 1]));
+        return most;
+    };
+    Value sum = 0;
+    for (const Task& task : tasks) {
+        Value most = 0;
+        for (const Way& way : task.ways) most = std::max(most, steepest(way.costs));
+        sum += most;
+    }
+    for (const End& end : ends) sum += steepest(end.early) + steepest(end.late);
+    return sum * unit / step * size() + 1;
+}
+
+// ---- stocks
+
+// The objective is whole: so a little may be lost in the sum, but no more.
+SmallPlan SmallPlan::priced(const std::vector<double>& prices) const {
+    constexpr double little = 0.01;
+    SmallPlan made = *this;
+    made.unit = 1;
+    for (const double price : prices) made.least -= static_cast<Value>(std::ceil(price - little));
+    for (End& end : made.ends)
+        for (std::vector<Value>* costs : {&end.early, &end.late})
+            for (Value& cost : *costs)
+                if (cost != impossible) cost *= unit;
+    for (int task = 0; task < size(); ++task)
+        for (Way& way : made.tasks[task].ways)
+            for (int start = 0; start < static_cast<int>(way.costs.size()); ++start) {
+                if (way.costs[start] == impossible) continue;
+                double paid = little;
+                for (std::size_t i = 0; i < prices.size(); ++i)
+                    paid += prices[i] * rations[i].partTakenBy(task, start, way.duration);
+                way.costs[start] = way.costs[start] * unit + static_cast<Value>(paid);
+            }
+    const double paid = std::accumulate(prices.begin(), prices.end(), 0.0) * size();
+    made.highest = highest * unit + static_cast<Value>(paid);
+    return made;
+}
+
+SmallPlan SmallPlan::withoutSlack() const {
+    SmallPlan made = *this;
+    for (Ration& ration : made.rations) ration.allowNoMore();
+    return made;
+}
+
 // ---- back to the model
 
 std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<int>& starts,
+                                                            const std::vector<int>& ways) const {
+    std::vector<Value> times;
+    for (const int start : starts) times.push_back(timeAt(start));
+    return valuesAt(times, ways);
+}
+
+std::vector<std::pair<Variable, Value>> SmallPlan::valuesAt(const std::vector<Value>& times,
                                                             const std::vector<int>& ways) const {
     std::vector<std::pair<Variable, Value>> values;
     const auto add = [&](Term term, Value value) {
@@ -175,20 +236,21 @@ std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<in
     };
     std::vector<int> order(size());
     std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return starts[a] < starts[b]; });
-    std::vector<int> freeFrom(classes.size());
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return times[a] < times[b]; });
+    std::vector<Value> freeFrom(classes.size(), origin);
     for (const int task : order) {
         const Way& way = tasks[task].ways[ways[task]];
+        const Value finish = times[task] + timeAt(way.duration) - origin;
         const auto isFree = [&](int team) {
             const std::vector<Need>& needs = works[task].teams[team].needs;
             return std::all_of(needs.begin(), needs.end(),
-                               [&](Need need) { return isCrew[need.kind] || freeFrom[need.kind] <= starts[task]; });
+                               [&](Need need) { return isCrew[need.kind] || freeFrom[need.kind] <= times[task]; });
         };
         const auto found = std::find_if(way.teams.begin(), way.teams.end(), isFree);
         const Team& team = works[task].teams[found == way.teams.end() ? way.teams[0] : *found];
-        for (const Need& need : team.needs) freeFrom[need.kind] = starts[task] + way.duration;
-        add(works[task].start, timeAt(starts[task]));
-        if (tasks[task].isOpen) add(works[task].finish, timeAt(starts[task] + way.duration));
+        for (const Need& need : team.needs) freeFrom[need.kind] = finish;
+        add(works[task].start, times[task]);
+        if (tasks[task].isOpen) add(works[task].finish, finish);
         for (const auto& [term, value] : team.choices) add(term, value);
     }
     return values;
@@ -200,13 +262,11 @@ Term SmallPlan::timeOfTask(int task) const {
 
 Literals SmallPlan::around(const std::vector<int>& starts, const std::vector<int>& ways) const {
     Literals bounds;
-    const Value margin = step - 1;
     for (int i = 0; i < size(); ++i) {
         const auto& [crew, duration, costs, teams, bends] = tasks[i].ways[ways[i]];
         const auto add = [&](Term time, int at, bool isStart) {
-            if (!isStart || lasts[i] != Lasts::earlier) bounds.push_back(atLeast(time, timeAt(at) - margin));
-            if (at < lastDate && (isStart || lasts[i] != Lasts::later))
-                bounds.push_back(atMost(time, timeAt(at) + margin));
+            if (!isStart || lasts[i] != Lasts::earlier) bounds.push_back(atLeast(time, soonest(at)));
+            if (at < lastDate && (isStart || lasts[i] != Lasts::later)) bounds.push_back(atMost(time, latest(at)));
         };
         add(works[i].start, starts[i], true);
         if (tasks[i].isOpen) add(works[i].finish, starts[i] + duration, false);
@@ -233,7 +293,6 @@ bool SmallPlan::Condition::holds(const SmallPlan& plan, int way, int time) const
 std::optional<SmallPlan::Condition> SmallPlan::conditionOf(Literal l) const {
     if (isAnywhere) return {}; // it may hold only here
     const Window any{0, length};
-    const Value margin = step - 1;
     const auto numberOf = [&](Value number) { return static_cast<int>(std::clamp<Value>(number, -1, length + 1)); };
     for (int i = 0; i < size(); ++i) {
         Condition condition{i, any, any, std::vector<char>(tasks[i].ways.size(), true)};
@@ -245,9 +304,9 @@ std::optional<SmallPlan::Condition> SmallPlan::conditionOf(Literal l) const {
             if (lasts[i] == (isLower ? Lasts::earlier : Lasts::later) && isStart == isLower) return {};
             Window& window = isStart ? condition.start : condition.finish;
             if (isLower) {
-                window.first = numberOf(ceilOf(l.bound + time.offset + margin - origin, step));
+                window.first = numberOf(ceilOf(l.bound + time.offset - origin - 1, step) * parts + 1);
             } else {
-                window.last = numberOf(floorOf(time.offset - l.bound - margin - origin, step));
+                window.last = numberOf(floorOf(time.offset - l.bound - origin + 1, step) * parts - 1);
                 window.last = std::min(window.last, lastDate - 1); // behind that date, it may start still later
             }
             return condition;
@@ -273,14 +332,14 @@ void SmallPlan::restrict(Core& core, int task, const std::vector<char>& possible
     for (int t = 0; t < length; ++t) {
         if (!possible[t]) continue;
         Literals outside = unless;
-        outside.push_back(atLeast(start, timeAt(t) - step + 1));
-        if (last >= 0) outside.push_back(atMost(start, timeAt(last) + step - 1));
+        outside.push_back(atLeast(start, soonest(t)));
+        if (last >= 0) outside.push_back(atMost(start, latest(last)));
         if (last < 0 || t - last > 1) core.addClause(std::move(outside));
         last = t;
     }
     if (last >= lastDate) return;
     Literals later = unless;
-    later.push_back(atMost(start, timeAt(last) + step - 1));
+    later.push_back(atMost(start, latest(last)));
     core.addClause(std::move(later));
 }
 

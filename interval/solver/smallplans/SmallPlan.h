@@ -78,11 +78,13 @@ public:
 
     static Value costAt(const std::vector<Bend>& bends, int start); // between the first and the last
 
-    // Tasks that cost nothing can often be left out, and dates, too, where only a length counts.
-    enum class Extent { whatMatters, all };
+    // Tasks that cost nothing can often be left out, and dates, too, where only a length counts. Times that have to
+    // differ by the least there is mostly don't matter, either.
+    struct Extent {
+        bool all, moments;
+    };
     // Nothing where the model is larger, or its objective is no such sum.
-    static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective,
-                                         Extent extent = Extent::whatMatters);
+    static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective, Extent extent = {});
 
     int size() const { return static_cast<int>(tasks.size()); }
     std::vector<Task> tasks;
@@ -107,15 +109,32 @@ public:
     std::vector<Window> windows;                       // by time, as orders narrow them
     void followOrders(std::vector<Window>& all) const; // narrows them
     std::vector<Ration> rations;
+    bool ignoresMoments = false; // that some tasks may not start at the same one
+    Value costOfMoments() const; // of the objective, at most, if that were otherwise
+    // The same plan, where all that is taken of a ration has a price, and what there is is paid back.
+    SmallPlan priced(const std::vector<double>& prices) const;
+    SmallPlan withoutSlack() const; // the same, where tasks take no more than there is if they start at steps
 
     Value objectiveOf(Value cost) const { return least + cost * unit; }
     Value highestCost() const { return highest; }
     // At least so much has a solution whose objective is no less than that, if any schedule is so dear.
     Value costOf(Value objective) const { return std::min((objective - least + unit - 1) / unit, highest + 1); }
 
-    // What a schedule means for the variables of the model.
+    // What a schedule means for the variables of the model. It may start between two steps.
     std::vector<std::pair<Variable, Value>> valuesOf(const std::vector<int>& starts,
                                                      const std::vector<int>& ways) const;
+    std::vector<std::pair<Variable, Value>> valuesAt(const std::vector<Value>& times,
+                                                     const std::vector<int>& ways) const;
+    int partsOfStep() const { return parts; }
+    int stepOf(int start) const { return (start + parts / 2) / parts; } // the nearest one
+    Value timeAt(int start) const {
+        const Value steps = floorOf(start + parts / 2, parts);
+        return origin + steps * step + (start - steps * parts);
+    }
+    // A solution of the model that comes to this start in steps: each of its times lies between the same two steps, or
+    // at the same one, or less than a step away from that.
+    Value soonest(int start) const { return origin + (ceilOf(start, parts) - 1) * step + 1; }
+    Value latest(int start) const { return origin + (floorOf(start, parts) + 1) * step - 1; }
     // In a long plan: when a task starts. Where it may start earlier in the model, its finish tells.
     bool isKnownByFinish(int task) const { return lasts[task] == Lasts::earlier; }
     Term timeOfTask(int task) const;
@@ -152,10 +171,6 @@ private:
     // Where tasks that start at one moment have to differ by the least that there is, each step has some parts for
     // that: the nearer ones stand for so many moments behind it or before the next.
     int parts = 1;
-    Value timeAt(int start) const {
-        const Value steps = floorOf(start + parts / 2, parts);
-        return origin + steps * step + (start - steps * parts);
-    }
 };
 
 } // namespace interval

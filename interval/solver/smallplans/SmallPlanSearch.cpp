@@ -5,8 +5,6 @@
 namespace interval {
 
 namespace {
-constexpr std::size_t narrowest = 10, growth = 4;
-
 // What a plan adds up: its objective, and goals that were reached before and have to stay as good. These need no rule
 // of their own: to fall behind in one costs more than all else can gain.
 struct Costs {
@@ -55,6 +53,10 @@ Costs costsOf(const Core& core, Variable objective, const std::vector<Reached>& 
 }
 } // namespace
 
+std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objective, const Literals& within, Value best) {
+    return make(core, objective, within, best, {});
+}
+
 std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objective, const Literals& within, Value best,
                                                    SmallPlan::Extent extent) {
     if (core.kind(objective) == Kind::real) return nullptr;
@@ -79,72 +81,103 @@ std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objectiv
 }
 
 SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective, Value reached, const Literals& within)
-    : objective(objective),
-      plan(std::move(all)),
-      reached(reached),
-      elsewhere(opposites(within)),
-      refusals(plan),
-      prices(plan, refusals),
-      parts(prices),
-      schedules(plan, prices, refusals),
-      width(narrowest) {}
+    : objective(objective), plan(std::move(all)), reached(reached), elsewhere(opposites(within)), rounds(plan) {}
+
+Value SmallPlanSearch::bound() const {
+    Value highest = std::min(plan.objectiveOf(rounds.proven()) - reached, validBelow);
+    for (const LocalSearch* other : std::initializer_list<const LocalSearch*>{finer.get(), whole.get(), stocks.get()})
+        if (other) highest = std::max(highest, other->bound());
+    return highest;
+}
+
+bool SmallPlanSearch::wantsTree() const {
+    return asked && asked != stocks.get() ? asked->wantsTree() : isDone || spent > patience();
+}
 
 bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found) {
-    constexpr long atOnce = 1'000'000; // then it is asked whether the search is stopped
     const Value cheapest = plan.costOf(best + reached);
-    if (plan.leavesOut && refused < cheapest && !std::exchange(knowsWhole, true))
-        whole = make(core, objective, opposites(elsewhere), best, SmallPlan::Extent::all);
-    asksWhole = whole && refused < cheapest;
-    if (asksWhole) return whole->improve(core, best, work, found);
+    asked = successor(core, best, cheapest);
+    const long before = work;
+    if (asked) {
+        const bool isBetter = asked->improve(core, best, work, found);
+        spent += before - work;
+        return isBetter;
+    }
     if (refused != SmallPlan::impossible && core.work() > retryAt) retry(core);
     const Value most = std::min(cheapest, refused) - 1;
-    const long before = work;
-    while (!parts.areDone(most) && schedules.cost > most && work > 0 && !core.stopped()) {
-        if (!isRunning && !beginRound(most, cheapest, work)) continue;
-        const long granted = std::min(work, atOnce);
-        long left = granted;
-        if (schedules.run(left)) endRound();
-        work -= granted - left;
-    }
+    const bool isBetter = rounds.find(core, most, cheapest, work);
     spent += before - work;
-    if (schedules.cost <= most) {
-        found = plan.valuesOf(schedules.starts, schedules.ways);
+    if (isBetter) {
+        found = plan.valuesOf(rounds.starts(), rounds.ways());
         return true;
     }
-    isDone = parts.areDone(most);
-    if (isDone && work > 0 && parts.proven() < cheapest && restricted > cheapest) restrict(core, best);
+    isDone = rounds.isDone(most);
+    if (isDone && work > 0 && rounds.proven() < cheapest && restricted > cheapest) restrict(core, best);
     return false;
 }
 
-bool SmallPlanSearch::avoid(const std::function<Literals(const Literals&)>& exhaust) {
-    if (asksWhole) return whole->avoid(exhaust);
-    if (plan.isAnywhere && plan.leavesOut) {
-        refused = std::min(refused, schedules.cost);
-        return true;
+// ---- refused schedules
+
+// Who goes on, if the model has refused something cheaper.
+LocalSearch* SmallPlanSearch::successor(Core& core, Value best, Value cheapest) {
+    constexpr long longestFiner = 100'000'000; // the tree may tell sooner
+    if (refused >= cheapest) return nullptr;
+    const bool isProven = rounds.isDone(refused - 1);
+    if (isForFiner() && isProven && !makeFiner(core, best)) {
+        beginAgain();
+        return nullptr;
     }
+    if (plan.leavesOut && !isForFiner() && !finer && !std::exchange(knowsWhole, true))
+        whole = make(core, objective, opposites(elsewhere), best, {true, plan.partsOfStep() > 1});
+    if (finer && (plan.isAnywhere || finer->spent < longestFiner)) return finer.get();
+    if (whole) return whole.get();
+    return stocks && isProven && !stocks->isOver() ? stocks.get() : nullptr;
+}
+
+bool SmallPlanSearch::makeFiner(Core& core, Value best) {
+    knowsFiner = true;
+    std::unique_ptr<LocalSearch> search = make(core, objective, opposites(elsewhere), best, {!plan.leavesOut, true});
+    auto* const own = dynamic_cast<SmallPlanSearch*>(search.get());
+    if (!own || own->plan.partsOfStep() == 1) return false;
+    search.release();
+    finer.reset(own);
+    finer->validBelow = validBelow;
+    finer->rounds.beginFrom(rounds);
+    return true;
+}
+
+bool SmallPlanSearch::avoid(const std::function<Literals(const Literals&)>& exhaust) {
+    if (asked) return asked->avoid(exhaust);
+    const bool isForOther = (plan.isAnywhere && (plan.leavesOut || isForFiner())) || lacksStock();
+    if (!isForOther && exclude(exhaust(plan.around(rounds.starts(), rounds.ways())))) return true;
+    refused = std::min(refused, rounds.cost());
+    return isForOther;
+}
+
+// Then prices can tell more of it.
+bool SmallPlanSearch::lacksStock() {
+    if (stocks) return !stocks->isOver() && stocks->add(rounds.starts(), rounds.ways(), rounds.cost());
+    auto prices = std::make_unique<StockPrices>(plan, reached);
+    if (!prices->add(rounds.starts(), rounds.ways(), rounds.cost())) return false;
+    stocks = std::move(prices);
+    return true;
+}
+
+// What these bounds have in common with the schedule. False: they don't tell enough.
+bool SmallPlanSearch::exclude(const Literals& together) {
     Literals own;
     Value below = valueLimit;
-    for (const Literal l : exhaust(plan.around(schedules.starts, schedules.ways))) {
+    for (const Literal l : together) {
         const auto isGiven = [l](Literal other) { return (~other).side == l.side && (~other).bound >= l.bound; };
         if (l.side == highSide(objective))
             below = std::min(below, 1 - l.bound);
         else if (std::none_of(elsewhere.begin(), elsewhere.end(), isGiven))
             own.push_back(l);
     }
-    if (!refusals.add(own, schedules.starts, schedules.ways)) {
-        refused = std::min(refused, schedules.cost);
-        return false;
-    }
+    if (!rounds.exclude(own)) return false;
     validBelow = std::min(validBelow, below);
-    width = std::max(width / growth, narrowest);
-    beginAgain();
+    isDone = false;
     return true;
-}
-
-void SmallPlanSearch::beginAgain() {
-    schedules.begin();
-    parts.openAll();
-    isRunning = isDone = hasBestPrices = isTooMuch = false;
 }
 
 // By now the model may know why it refused that schedule. In between, the tree had as much time.
@@ -153,78 +186,23 @@ void SmallPlanSearch::retry(const Core& core) {
     const bool isDue = retryAt > 0;
     pause = std::max(2 * pause, firstPause);
     retryAt = core.work() + pause;
-    if (!isDue || refusals.isFull()) return;
-    refused = SmallPlan::impossible;
+    if (!isDue || !rounds.canExclude()) return;
     beginAgain();
 }
 
-// False: there is no schedule so cheap in this part.
-bool SmallPlanSearch::beginRound(Value most, Value cheapest, long& work) {
-    constexpr long longest = 1'000'000;
-    constexpr Value noticeable = 50; // a share of what is missing
-    choosePart(most, cheapest, work);
-    const bool hadBestPrices = hasBestPrices;
-    if (!hadBestPrices) {
-        const Value before = prices.least();
-        long left = longest;
-        prices.improve(most, left);
-        prices.narrow(cheapest - 1);
-        work -= longest - left;
-        hasBestPrices = prices.least() - before < (most * TimePrices::fractions - before) / noticeable;
-    }
-    limit = most;
-    isRunning = prices.least() <= limit * TimePrices::fractions;
-    if (isRunning)
-        schedules.beginRound(limit, width, !hadBestPrices);
-    else
-        parts.prove(limit + 1);
-    return isRunning;
-}
-
-void SmallPlanSearch::choosePart(Value most, Value cheapest, long& work) {
-    const bool isHalved = std::exchange(isTooMuch, false) && parts.halve(most, work);
-    if (!isHalved && !parts.isPresentDone(most)) return;
-    if (!isHalved) parts.turn(most, cheapest);
-    schedules.begin();
-    leftBefore = 0;
-    width = narrowest;
-    hasBestPrices = false;
-}
-
-// Wider rounds end what is left of most parts. Where they only find ever more, halves are sooner done.
-void SmallPlanSearch::endRound() {
-    constexpr std::size_t widest = 640, widestOfPart = 160, many = 4000;
-    const std::size_t left = schedules.left();
-    const Value seen = std::min(schedules.cost, limit + 1), leftOut = schedules.leftOut();
-    parts.prove(std::min(seen, leftOut));
-    const bool isGrowing = left > many && left > 2 * leftBefore;
-    isTooMuch = leftOut < seen && (left == 0 || (isGrowing && width >= (parts.areSeveral() ? widestOfPart : widest)));
-    leftBefore = left;
-    isRunning = false;
-    width *= growth;
-    if (left > 0) return;
-    schedules.end();
-    parts.endPresent();
+void SmallPlanSearch::beginAgain() {
+    refused = SmallPlan::impossible;
+    isDone = false;
+    rounds.beginAgain();
 }
 
 // The best solution is for the tree to find. It need not look at starts that no schedule has which costs less than the
 // best so far.
 void SmallPlanSearch::restrict(Core& core, Value best) {
     restricted = plan.costOf(best + reached);
-    const Value limitOfCost = (restricted - 1) * TimePrices::fractions;
     Literals unless = elsewhere;
     unless.push_back(atLeast(objective, std::min(best, validBelow)));
-    std::vector<std::vector<char>> possible(plan.size(), std::vector<char>(plan.length));
-    TimePrices own = prices;
-    for (TimePrices::Part& part : parts.cheaperThan(restricted)) {
-        own.begin(std::move(part));
-        for (int task = 0; task < plan.size(); ++task) {
-            const Value others = own.leastWithout(task);
-            for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
-                for (int start = 0; start < plan.length; ++start)
-                    if (others + own.of(task, way, start) <= limitOfCost) possible[task][start] = true;
-        }
-    }
+    const std::vector<std::vector<char>> possible = rounds.possibleStarts(restricted);
     for (int task = 0; task < plan.size(); ++task) plan.restrict(core, task, possible[task], unless);
 }
 

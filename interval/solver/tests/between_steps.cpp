@@ -1,0 +1,120 @@
+#include "interval/solver/search/Search.h"
+#include "interval/solver/statements/statements.h"
+#include "interval/solver/statements/tasks.h"
+#include <array>
+#include <gtest/gtest.h>
+#include <random>
+
+using namespace interval;
+
+// Plans whose durations and dates are whole steps, though the best schedule isn't: tasks on a conveyor start a moment
+// apart, and who takes evenly from a stock leaves just enough for the others. Against every start at every moment.
+namespace {
+
+constexpr Value step = 36, latest = 3 * step;
+constexpr int count = 3;
+using Starts = std::array<Value, count>;
+
+struct Job {
+    Value duration, wish, weight;
+    bool isOnConveyor;
+    std::optional<Taking> taking; // from the stock: a part in each moment, or as much as in a whole step
+};
+
+struct StepPlan {
+    std::array<Job, count> jobs;
+    Value crew;                      // so many at a time
+    Value inStock = 0, delivery = 0; // the rest comes then
+};
+
+StepPlan randomPlan(unsigned seed) {
+    std::mt19937 random(seed);
+    const auto pick = [&](Value low, Value high) { return low + static_cast<Value>(random() % (high - low + 1)); };
+    StepPlan plan;
+    for (Job& job : plan.jobs) {
+        job = {step * pick(1, 2), step * pick(0, 3), pick(1, 5), pick(0, 2) > 0, {}};
+        if (seed % 2 && pick(0, 3) > 0) job.taking = static_cast<Taking>(pick(0, 1) * pick(0, 2));
+    }
+    plan.crew = pick(1, 3);
+    plan.inStock = step * pick(1, 3);
+    plan.delivery = step * pick(1, 4);
+    return plan;
+}
+
+Value takenBefore(Value time, const Job& job, Value start) {
+    if (!job.taking) return 0;
+    if (*job.taking == Taking::evenly) return std::clamp<Value>(time - start, 0, job.duration);
+    return (*job.taking == Taking::atStart ? start : start + job.duration) < time ? step : 0;
+}
+
+bool isPossible(const StepPlan& plan, const Starts& starts) {
+    Value taken = 0;
+    for (int i = 0; i < count; ++i) {
+        taken += takenBefore(plan.delivery, plan.jobs[i], starts[i]);
+        Value atWork = 0; // when this one starts
+        for (int j = 0; j < count; ++j) {
+            atWork += starts[j] <= starts[i] && starts[i] < starts[j] + plan.jobs[j].duration;
+            if (i != j && plan.jobs[i].isOnConveyor && plan.jobs[j].isOnConveyor && starts[i] == starts[j])
+                return false;
+        }
+        if (atWork > plan.crew) return false;
+    }
+    return taken <= plan.inStock;
+}
+
+Value leastOfAll(const StepPlan& plan) {
+    Value least = valueLimit;
+    Starts starts;
+    const auto costOf = [&](int i) { return plan.jobs[i].weight * std::abs(starts[i] - plan.jobs[i].wish); };
+    for (starts[0] = 0; starts[0] <= latest; ++starts[0])
+        for (starts[1] = 0; starts[1] <= latest; ++starts[1])
+            for (starts[2] = 0; starts[2] <= latest; ++starts[2])
+                if (const Value cost = costOf(0) + costOf(1) + costOf(2); cost < least && isPossible(plan, starts))
+                    least = cost;
+    return least;
+}
+
+Value leastFound(const StepPlan& plan) {
+    Core core;
+    std::vector<Task> tasks, onConveyor;
+    std::vector<StockUse> uses;
+    std::vector<Variable> asked;
+    const Variable cost = core.newVariable(0, 10'000);
+    std::vector<Summand> sum{{-1, cost}};
+    for (const auto& [duration, wish, weight, isOnConveyor, taking] : plan.jobs) {
+        asked.push_back(core.newVariable(0, latest));
+        const Term start = term(asked.back());
+        tasks.push_back({start, start + duration, core.constant(duration), noLiteral, core.constant(1)});
+        if (isOnConveyor) onConveyor.push_back({start, start + 1, core.constant(1)});
+        if (taking) uses.push_back({tasks.back(), {core.constant(*taking == Taking::evenly ? 1 : step)}, *taking});
+        const Variable distance = core.newVariable(0, latest);
+        core.addPrecedence(start, -wish, term(distance));
+        core.addPrecedence(-start, wish, term(distance));
+        sum.push_back({weight, distance});
+    }
+    postCapacity(core, tasks, core.constant(plan.crew));
+    postNoOverlap(core, onConveyor);
+    const Supply supply{core.constant(plan.delivery), {core.constant(100 * step)}};
+    if (!uses.empty()) postStock(core, {core.constant(plan.inStock)}, {supply}, uses);
+    core.addSum(sum, 0);
+    Search search(core, cost, asked);
+    return search.next() == Search::Answer::solution ? search.low()[cost] : valueLimit;
+}
+
+} // namespace
+
+TEST(Schedules, MayBeBestBetweenSteps) {
+    for (unsigned seed = 0; seed < 100; ++seed) {
+        const StepPlan plan = randomPlan(seed);
+        EXPECT_EQ(leastFound(plan), leastOfAll(plan)) << "seed " << seed;
+    }
+}
+
+TEST(Schedules, MayBeBestAtTheLatestStartBetweenSteps) {
+    const StepPlan plan{
+        {{{2 * step, 0, 2, false, {}}, {2 * step, 0, 5, true, Taking::evenly}, {2 * step, 0, 3, true, Taking::evenly}}},
+        2,
+        3 * step,
+        4 * step};
+    EXPECT_EQ(leastFound(plan), leastOfAll(plan));
+}
