@@ -8,10 +8,11 @@
 
 #include <algorithm>
 
-void PlacedPoints::Add(const std::vector<Move>& moves, bool wasSolved) {
+void PlacedPoints::Add(const std::vector<Move>& moves, const TopoDS_Shape& old, bool wasSolved) {
     if (moves.empty()) return ForgetOrigins();
     const auto hasOrigin = [](const Placed& each) { return each.origin.has_value(); };
     const bool held = wasSolved || (!places_.empty() && std::ranges::all_of(places_, hasOrigin));
+    const TopoDS_Shape edge = FindEdge(moves.front().point).value_or(old);
     for (const auto& [point, from, to] : moves) {
         const auto earlier = Find(point);
         std::optional<gp_Pnt2d> origin = held ? std::optional(from) : std::nullopt;
@@ -19,8 +20,17 @@ void PlacedPoints::Add(const std::vector<Move>& moves, bool wasSolved) {
             origin = earlier->origin;
             places_.erase(earlier);
         }
-        places_.push_back({{point, to}, origin});
+        places_.push_back({{point, to}, origin, edge});
     }
+}
+
+// As it was before one of its ends was put somewhere for the first time.
+std::optional<TopoDS_Shape> PlacedPoints::FindEdge(const TDF_Label& end) const {
+    if (document_.IsObjectLabel(end)) return std::nullopt;
+    const auto found = std::ranges::find_if(places_, [&](const Placed& each) {
+        return !document_.IsObjectLabel(each.put.first) && each.put.first.Father() == end.Father();
+    });
+    return found == places_.end() ? std::nullopt : std::optional(found->edge);
 }
 
 std::vector<PlacedPoints::Placed>::const_iterator PlacedPoints::Find(const TDF_Label& point) const {
@@ -78,51 +88,57 @@ std::vector<TDF_Label> PlacedPoints::FindMeeting(const TDF_Label& point) const {
     return meeting;
 }
 
-// The point or circle, or the segment that it ends: all of it at once, as its ends may change places. The ends of arcs
-// go with their centre.
-void PlacedPoints::MoveInSolver(const TDF_Label& point, const SketchSolver::Places& places, SketchSolver& solver,
-                                ScriptRecorder* script) const {
+void PlacedPoints::UpdateInSolver(const TDF_Label& object, const TopoDS_Shape& shape, SketchSolver& solver) {
+    updates_.push_back({object, *solver.FindShape(object), shape});
+    solver.UpdateObject(object, shape, HasAttributedChildren(object));
+}
+
+// The point or circle, or the end of a segment. Ends of arcs go with their centre.
+void PlacedPoints::MoveInSolver(const SketchSolver::Place& put, SketchSolver& solver) {
+    const auto& [point, place] = put;
     const TopoDS_Face& face = document_.GetSketchFace();
-    const auto placeOf = [&](const TDF_Label& each) {
-        const auto found = std::ranges::find(places, each, &SketchSolver::Place::first);
-        return found == places.end() ? *FindCentre(*solver.FindShape(each), face) : found->second;
-    };
-    const bool isObject = document_.IsObjectLabel(point);
-    const TDF_Label object = isObject ? point : point.Father();
-    const bool hasEnds = HasAttributedChildren(object);
-    const TopoDS_Shape old = *solver.FindShape(object);
-    TopoDS_Shape moved;
-    if (isObject) {
-        moved = TranslateShape(old, placeOf(point).XY() - FindCentre(old, face)->XY(), face);
-    } else if (GetEdgeCurveType(old, face) == GeomAbs_Line) {
-        std::vector<gp_Pnt2d> ends;
-        for (const TDF_Label& each : CollectChildLabels(object)) ends.push_back(placeOf(each));
-        if (ends.size() == 2 && ends[0].Distance(ends[1]) > samePlace)
-            moved = MoveSegmentEdge(old, ends[0], ends[1], face);
+    if (document_.IsObjectLabel(point)) {
+        const TopoDS_Shape old = *solver.FindShape(point);
+        return UpdateInSolver(point, TranslateShape(old, place.XY() - FindCentre(old, face)->XY(), face), solver);
     }
-    if (moved.IsNull()) return;
-    if (script) script->ModifyShape(object, old, moved, hasEnds ? CollectVertices(old) : std::vector<TopoDS_Shape>());
-    solver.UpdateObject(object, moved, hasEnds);
+    const TDF_Label segment = point.Father();
+    const TopoDS_Shape old = *solver.FindShape(segment);
+    if (GetEdgeCurveType(old, face) != GeomAbs_Line) return;
+    std::vector<gp_Pnt2d> ends;
+    for (const TDF_Label& each : CollectChildLabels(segment))
+        ends.push_back(each == point ? place : *FindCentre(*solver.FindShape(each), face));
+    if (ends.size() == 2 && ends[0].Distance(ends[1]) > samePlace)
+        UpdateInSolver(segment, MoveSegmentEdge(old, ends[0], ends[1], face), solver);
 }
 
-// An arc goes back as a whole: with one end alone it would lose its new radius.
 bool PlacedPoints::CanGoBack(const Placed& placed) const {
-    const TDF_Label& point = placed.put.first;
-    if (!placed.origin || !CanFollow(point, point)) return false;
-    return document_.IsObjectLabel(point) ||
-           GetEdgeCurveType(GetLabelShape(point.Father()), document_.GetSketchFace()) == GeomAbs_Line ||
-           Find(point.Father()) != places_.end();
+    return placed.origin && CanFollow(placed.put.first, placed.put.first);
 }
 
+void PlacedPoints::GoBack(const Placed& placed, SketchSolver& solver) {
+    const TDF_Label& point = placed.put.first;
+    if (document_.IsObjectLabel(point))
+        MoveInSolver({point, *placed.origin}, solver);
+    else
+        UpdateInSolver(point.Father(), placed.edge, solver);
+}
+
+// An arc counts only as a whole: with one end alone it has a new radius, which it keeps if it can.
 bool PlacedPoints::WereMovedTogether() const {
     if (places_.empty()) return false;
     const auto wayOf = [](const Placed& placed) { return placed.put.second.XY() - placed.origin->XY(); };
+    const auto isWhole = [&](const TDF_Label& point) {
+        return document_.IsObjectLabel(point) ||
+               GetEdgeCurveType(GetLabelShape(point.Father()), document_.GetSketchFace()) == GeomAbs_Line ||
+               Find(point.Father()) != places_.end();
+    };
     return std::ranges::all_of(places_, [&](const Placed& placed) {
-        return CanGoBack(placed) && (wayOf(placed) - wayOf(places_.front())).Modulus() <= samePlace;
+        return CanGoBack(placed) && isWhole(placed.put.first) &&
+               (wayOf(placed) - wayOf(places_.front())).Modulus() <= samePlace;
     });
 }
 
-void PlacedPoints::TakeAlong(const SketchSolver::Place& put, SketchSolver& solver, ScriptRecorder* script) const {
+void PlacedPoints::TakeAlong(const SketchSolver::Place& put, SketchSolver& solver) {
     const auto& [point, place] = put;
     if (GetLabelShape(point).ShapeType() != TopAbs_VERTEX) return;
     const auto placeOf = [&](const TDF_Label& each) {
@@ -134,20 +150,18 @@ void PlacedPoints::TakeAlong(const SketchSolver::Place& put, SketchSolver& solve
                                      [&](const TDF_Label& follower) { return !CanFollow(follower, point); });
     const gp_Pnt2d start = holder == meeting.end() ? place : placeOf(*holder);
     for (const TDF_Label& each : meeting)
-        if (placeOf(each).Distance(start) > samePlace) MoveInSolver(each, {{each, start}}, solver, script);
+        if (placeOf(each).Distance(start) > samePlace) MoveInSolver({each, start}, solver);
 }
 
-void PlacedPoints::Prepare(SketchSolver& solver, ScriptRecorder* script) {
+void PlacedPoints::Prepare(SketchSolver& solver) {
     ForgetLeft();
+    updates_.clear();
     areDragged_ = WereMovedTogether();
-    SketchSolver::Places origins;
-    if (areDragged_)
-        for (const Placed& placed : places_) origins.emplace_back(placed.put.first, *placed.origin);
     for (const Placed& placed : places_)
         if (areDragged_)
-            MoveInSolver(placed.put.first, origins, solver, script);
+            GoBack(placed, solver);
         else
-            TakeAlong(placed.put, solver, script);
+            TakeAlong(placed.put, solver);
 }
 
 // After it -----------------------------------------------------------------------------------------------------------
@@ -171,6 +185,27 @@ std::vector<SketchSolver::Step> PlacedPoints::Bring(SketchSolver& solver) const 
             break;
     }
     return steps;
+}
+
+bool PlacedPoints::StartAnew(SketchSolver& solver) {
+    constexpr double mostAlong = 2; // times the way of what was put somewhere: others that go farther seem to jump
+    if (areDragged_ || places_.empty()) return false;
+    double longest = 0;
+    for (const Placed& placed : places_) {
+        if (!CanGoBack(placed)) return false;
+        longest = std::max(longest, placed.put.second.Distance(*placed.origin));
+    }
+    if (solver.FindLongestWay() <= mostAlong * longest) return false;
+    solver.GoBack();
+    updates_.clear();
+    for (const Placed& placed : places_) GoBack(placed, solver);
+    return true;
+}
+
+void PlacedPoints::Write(ScriptRecorder& script) const {
+    for (const auto& [object, old, shape] : updates_)
+        script.ModifyShape(object, old, shape,
+                           HasAttributedChildren(object) ? CollectVertices(old) : std::vector<TopoDS_Shape>());
 }
 
 // Undo and redo ------------------------------------------------------------------------------------------------------

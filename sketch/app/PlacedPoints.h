@@ -23,13 +23,18 @@ public:
         gp_Pnt2d from, to;
     };
     // How an edit moved points and centres; an edit of other things moves none. In a solved sketch, the constraints
-    // held where they came from.
-    void Add(const std::vector<Move>& moves, bool wasSolved);
+    // held the old shape where it was.
+    void Add(const std::vector<Move>& moves, const TopoDS_Shape& old, bool wasSolved);
     void ForgetOrigins(); // what is new was made for what is there now
-    // Before the solve. What moves in the solver is written into the script, if there is one.
-    void Prepare(SketchSolver& solver, ScriptRecorder* script);
+    // Before the solve.
+    void Prepare(SketchSolver& solver);
     // Looks at the solver only, so any thread may do it. Answers how points had to be moved, step by step.
     std::vector<SketchSolver::Step> Bring(SketchSolver& solver) const;
+    // True: others went far for what was put somewhere. All is back where the constraints held, for another solve that
+    // drags it from there.
+    bool StartAnew(SketchSolver& solver);
+    // What had to be moved in the solver before the solve.
+    void Write(ScriptRecorder& script) const;
     void OnSolved() { places_.clear(); }
 
     // Undo and Redo lead to states of the sketch where others wait.
@@ -40,21 +45,31 @@ public:
 private:
     struct Placed {
         SketchSolver::Place put;
-        std::optional<gp_Pnt2d> origin; // where the constraints held
+        // Where the constraints held, and the edge that ended there.
+        std::optional<gp_Pnt2d> origin;
+        TopoDS_Shape edge;
     };
     std::vector<Placed>::const_iterator Find(const TDF_Label& point) const;
+    std::optional<TopoDS_Shape> FindEdge(const TDF_Label& end) const;
     void ForgetLeft();
     bool CanGoBack(const Placed& placed) const;
     bool WereMovedTogether() const;
-    void TakeAlong(const SketchSolver::Place& put, SketchSolver& solver, ScriptRecorder* script) const;
+    void GoBack(const Placed& placed, SketchSolver& solver);
+    void TakeAlong(const SketchSolver::Place& put, SketchSolver& solver);
     TDF_Label FindSet(const TDF_Label& point) const;
     bool CanFollow(const TDF_Label& follower, const TDF_Label& point) const;
     std::vector<TDF_Label> FindMeeting(const TDF_Label& point) const;
-    void MoveInSolver(const TDF_Label& point, const SketchSolver::Places& places, SketchSolver& solver,
-                      ScriptRecorder* script) const;
+    void MoveInSolver(const SketchSolver::Place& put, SketchSolver& solver);
+    void UpdateInSolver(const TDF_Label& object, const TopoDS_Shape& shape, SketchSolver& solver);
 
     const CDPKTestDoc& document_;
     std::vector<Placed> places_;
-    bool areDragged_ = false;                           // in the solve that was prepared last
+    // In the solve that was prepared last.
+    bool areDragged_ = false;
+    struct Update {
+        TDF_Label object;
+        TopoDS_Shape old, shape;
+    };
+    std::vector<Update> updates_;
     std::map<int, std::vector<Placed>> placesOfStates_; // without those that have none
 };

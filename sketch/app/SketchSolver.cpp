@@ -177,6 +177,19 @@ double SketchSolver::FindLongestWay(const Shapes& old) const {
     return longest;
 }
 
+double SketchSolver::FindLongestWay() const {
+    Shapes old;
+    for (const auto& [label, handle] : handles_)
+        if (const TopoDS_Shape shape = GetLabelShape(label); !shape.IsNull() && adapter_->FindShape(handle))
+            old.emplace_back(handle, shape);
+    return FindLongestWay(old);
+}
+
+void SketchSolver::GoBack() {
+    for (const auto& [label, handle] : handles_)
+        if (const TopoDS_Shape shape = GetLabelShape(label); !shape.IsNull()) adapter_->UpdateObject(handle, shape);
+}
+
 SketchSolver::Brought SketchSolver::Bring(const Places& wanted, const Places& kept) {
     constexpr double noticeable = 0.01; // of the distance: for less, nothing else need move
     constexpr double mostAlong = 4;     // times their way: others that go farther would seem to jump

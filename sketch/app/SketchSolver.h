@@ -51,6 +51,10 @@ public:
         std::vector<Step> steps; // none where they stayed
     };
     Brought Bring(const Places& wanted, const Places& kept);
+    // How far the solver has moved any point or centre since its shapes were read back.
+    double FindLongestWay() const;
+    // Takes all back to there.
+    void GoBack();
     // Ties a spline anew to the points that its label has now.
     void TieSpline(const TDF_Label& spline);
 

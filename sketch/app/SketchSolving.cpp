@@ -95,15 +95,22 @@ std::unique_ptr<SketchSolver> SketchSolving::MakeSolver() {
 }
 
 bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
-    placed_.Prepare(solver, document_.script_.get());
     DPK_SolverEx& adapter = solver.GetAdapter();
     std::vector<SketchSolver::Step> brought;
-    const std::optional<int> solved = RunOnWorker([&] {
-        const int result = adapter.Solve();
-        if (result) brought = placed_.Bring(solver);
-        return result;
-    });
-    if (document_.script_) document_.script_->ApplyChanges(brought);
+    const auto solve = [&] {
+        return RunOnWorker([&] {
+            const int result = adapter.Solve();
+            if (result) brought = placed_.Bring(solver);
+            return result;
+        });
+    };
+    placed_.Prepare(solver);
+    std::optional<int> solved = solve();
+    if (solved.value_or(0) && !stop_ && placed_.StartAnew(solver)) solved = solve();
+    if (document_.script_) {
+        placed_.Write(*document_.script_);
+        document_.script_->ApplyChanges(brought);
+    }
     // Who stops a solve that is just done wants no change, either.
     hasFailed_ = !solved.value_or(0) || stop_;
     if (hasFailed_) {

@@ -48,8 +48,10 @@ public:
     void TransferValue(const TDF_Label& constraint);
     // Something else than a value has changed, and not by a solve.
     void DropRestingSolver() { restingSolver_.reset(); }
-    // The user has put these points and centres there.
-    void Put(const std::vector<PlacedPoints::Move>& moves) { placed_.Add(moves, isSolved_ && !hasFailed_); }
+    // The user has put these points and centres there, parts of a shape that was another before.
+    void Put(const std::vector<PlacedPoints::Move>& moves, const TopoDS_Shape& old) {
+        placed_.Add(moves, old, isSolved_ && !hasFailed_);
+    }
     bool HasFaultyConstraints() const;
     int GetPrompt() const; // the text that says what to do next
 

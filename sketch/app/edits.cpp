@@ -51,7 +51,7 @@ static std::vector<PlacedPoints::Move> FindMoved(const TDF_Label& object, const 
 // something to solve now.
 bool CDPKTestDoc::ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
                                 const QString& name, const std::vector<TopoDS_Shape>& oldParts) {
-    solving_.Put(FindMoved(object, old, shape, oldParts, face_));
+    solving_.Put(FindMoved(object, old, shape, oldParts, face_), old);
     ReplaceShapeInTree(sketch_, old, shape, name, !oldParts.empty(), object, oldParts, true);
     if (script_) script_->ModifyShape(object, old, shape, oldParts);
     SketchSolver* solver = solving_.GetSolver();

@@ -603,6 +603,41 @@ TEST_F(Objects, ACircleKeepsItsSizeWhereItIsPut) {
         }
 }
 
+// A gasket's outline: two ends of one size, a straight side and a flat arc. The end of an arc leaves it with another
+// centre and radius, from which the solver would find the others far away.
+TEST_F(Objects, NothingJumpsForTheEndOfAnArc) {
+    const TopoDS_Face& face = Face(*document);
+    const TDF_Label left = Add(MakeCircleEdge({-30, 0}, 10, 1.6, 4.4, face)),
+                    right = Add(MakeCircleEdge({30, 1}, 10.4, -1.3, 1.55, face)),
+                    flat = Add(MakeCircleEdge({0, 60}, 78, 1.5 * pi - 0.42, 1.5 * pi + 0.44, face)),
+                    side = AddSegment({-30, 10.3}, {30.4, 11});
+    Constrain(TDataXtd_COINCIDENT, {Part(left, 0), Part(side, 0)});
+    Constrain(TDataXtd_COINCIDENT, {Part(right, 1), Part(side, 1)});
+    Constrain(TDataXtd_COINCIDENT, {Part(left, 1), Part(flat, 0)});
+    Constrain(TDataXtd_COINCIDENT, {Part(right, 0), Part(flat, 1)});
+    for (const TDF_Label& end : {left, right})
+        for (const TDF_Label& next : {side, flat}) Constrain(TDataXtd_TANGENT, {next, end});
+    Constrain(TDataXtd_EQUAL_RADIUS, {left, right});
+    Constrain(horizontalCode, {side});
+    Constrain(TDataXtd_RADIUS, {left}, 10);
+    document->Calculate();
+
+    const TDF_Label dropped = Part(right, 1), corners[] = {Part(left, 0), Part(left, 1), Part(right, 0), dropped};
+    for (const gp_XY& way : {gp_XY(1, 0.3), gp_XY(-0.3, 1), gp_XY(-1, -0.3), gp_XY(0.3, -1)}) {
+        std::vector<gp_Pnt2d> before;
+        for (const TDF_Label& corner : corners) before.push_back(At(corner));
+        const gp_Pnt2d place = At(dropped).XY() + way;
+        document->DragBegin(dropped, At(dropped).X(), At(dropped).Y());
+        document->DragMove(place.X(), place.Y());
+        document->DragEnd();
+        document->Calculate();
+        EXPECT_LT(At(dropped).Distance(place), 1e-6);
+        for (std::size_t i = 0; i < std::size(corners); ++i)
+            EXPECT_LT(At(corners[i]).Distance(before[i]), 2 * way.Modulus()) << "corner " << i;
+    }
+    EXPECT_TRUE(boxes->said.isEmpty()) << boxes->said.join("\n").toStdString();
+}
+
 TEST_F(Objects, EndsOfArcsMoveAlone) {
     const TopoDS_Face& face = Face(*document);
     for (const TopoDS_Edge& edge :
