@@ -203,6 +203,18 @@ int OCDPKSolver::UpdateEdge(DPKHandle object, const EdgeCurve& old, const EdgeCu
         return 1;
     }
 
+    if (after.GetType() == GeomAbs_Line) {
+        const gp_Lin2d from = before.Line(), to = after.Line();
+        const gp_Pnt2d place = to.Location();
+        const gp_Dir2d direction = to.Direction();
+        if (from.Location().Distance(place) <= samePlace && std::abs(from.Direction().Angle(direction)) <= sameDirection)
+            return 0;
+        // Both: the solver may have the line by another of its points, about which it would turn.
+        SetLocation(object, place.X(), place.Y());
+        SetDirection(object, direction.X(), direction.Y());
+        return 1;
+    }
+
     int changed = 0;
     const auto moveTo = [&](const gp_Pnt2d& from, const gp_Pnt2d& to) {
         if (from.Distance(to) <= samePlace) return;
@@ -220,9 +232,7 @@ int OCDPKSolver::UpdateEdge(DPKHandle object, const EdgeCurve& old, const EdgeCu
         changed = 1;
     };
     moveTo(CurveLocation(before), CurveLocation(after));
-    if (after.GetType() == GeomAbs_Line) {
-        turnTo(before.Line().Direction(), after.Line().Direction());
-    } else if (after.GetType() == GeomAbs_Circle) {
+    if (after.GetType() == GeomAbs_Circle) {
         resize(before.Circle().Radius(), after.Circle().Radius(), &OCDPKSolver::SetRadius);
     } else if (after.GetType() == GeomAbs_Ellipse) {
         const gp_Elips2d from = before.Ellipse(), to = after.Ellipse();

@@ -3,6 +3,7 @@
 #include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
+#include "solver/core/DPKCommonPerps.h"
 #include "solver/core/DPKIntFigures.h"
 
 #include <utility>
@@ -145,6 +146,7 @@ void DPKSolving::leaveJoints(const DPKExtObject& removed) {
 
 int DPKSolving::refreshEdited() {
     writeBack_.MoveSegmentsWithEnds();
+    if (!edited_.empty()) context_.CommonPerps().Follow();
     for (DPKExtConstraint* constraint : edited_)
         if (!constraint->IsLeftToRigidSet())
             if (const int refused = constraint->InitFromGeometry()) return refused;

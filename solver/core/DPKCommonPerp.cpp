@@ -124,6 +124,16 @@ void DPKCommonPerp::Follow() {
     for (const Crossing& crossing : crossings_) place(crossing);
 }
 
+void DPKCommonPerp::FollowEdits() {
+    if (!line_) return;
+    const Geo2DLine before = line_->Place();
+    Follow();
+    const Geo2DLine& now = line_->Place();
+    if (now.cos == before.cos && now.sin == before.sin && now.d == before.d) return;
+    line_->NotifyChanged();
+    for (const Crossing& crossing : crossings_) crossing.point->NotifyChanged();
+}
+
 void DPKCommonPerp::Cross(DPKIntPoint& point, const DPKIntLine& line) {
     crossings_.push_back({&point, &line});
     place(crossings_.back());

@@ -51,6 +51,8 @@ public:
     void Uncross(const DPKIntPoint& point);
     // Lies across the lines as they are drawn now.
     void Follow();
+    // The same, and what was solved with it where it lay before is solved again.
+    void FollowEdits();
     // The rigid-set mark of the shared line.
     void SetLineFlags(int flags);
 

@@ -24,6 +24,10 @@ bool DPKCommonPerps::MayAnyBeSurplus() const {
     return std::any_of(all_.begin(), all_.end(), [](const auto& entry) { return entry.second->MayBeSurplus(); });
 }
 
+void DPKCommonPerps::Follow() {
+    for (const auto& [pair, perpendicular] : all_) perpendicular->FollowEdits();
+}
+
 // The oldest point that has a distance from one of the two lines. What lies in the frame connects nothing, so a line
 // there doesn't lend its points.
 void DPKCommonPerps::Seat(DPKCluster& frame) {

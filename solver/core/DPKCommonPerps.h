@@ -20,6 +20,8 @@ public:
     DPKCommonPerp* Create(uint32_t first, uint32_t second);
     void Remove(DPKCommonPerp* perpendicular);
     bool MayAnyBeSurplus() const;
+    // After drawn geometry was edited.
+    void Follow();
 
     // Gives each the place that it passes through until they are let go: while the model is taken apart.
     void Seat(DPKCluster& frame);

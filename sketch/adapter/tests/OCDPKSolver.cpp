@@ -86,6 +86,18 @@ TEST_F(Sketch, ALineStaysBesideItsDrawing) {
     EXPECT_LT(GetEdgeCurve(ShapeOf(line), face).Adaptor().Line().Location().Distance({100, 62}), 1e-5);
 }
 
+// Its place is the same, only its direction isn't.
+TEST_F(Sketch, ALineThatIsTurnedBackLiesWhereItWasDrawn) {
+    const TopoDS_Edge drawn = MakeLineEdge({100, 60}, gp_Dir2d(1, 0), face);
+    const DPKHandle line = solver->AddShape(drawn);
+    const DPKHandle angle = solver->CreateAngleOX(0.5, line);
+    ASSERT_TRUE(solver->Solve());
+    solver->UpdateObject(line, drawn);
+    solver->SetConstraintValue(angle, 0);
+    ASSERT_TRUE(solver->Solve());
+    EXPECT_LT(GetEdgeCurve(ShapeOf(line), face).Adaptor().Line().Location().Distance({100, 60}), 1e-5);
+}
+
 TEST_F(Sketch, EdgesThatShareAVertexGoOnSharingIt) {
     const TopoDS_Vertex a = MakeVertex({0, 0}, face), b = MakeVertex({5, 0}, face), c = MakeVertex({5, 5}, face);
     const TopoDS_Edge ab = BRepBuilderAPI_MakeEdge(a, b), bc = BRepBuilderAPI_MakeEdge(b, c);

@@ -331,6 +331,31 @@ TEST_F(Placing, DragWorksBesideAContradiction) {
     ExpectAt(a, 0, 0, 0);
 }
 
+// A drag is given up: the application puts everything back by hand.
+TEST_F(Placing, ParallelLinesThatAreDrawnBackStayThere) {
+    const DPKHandle pin = FixedPoint(0, 0), end = Point(4, 1), beside = Point(5, 3);
+    const DPKHandle base = Line(0, 0, 4, 1), other = Line(1, 2, 4, 1);
+    for (const DPKHandle point : {pin, end}) DPKCreateIncidence(context, point, base);
+    DPKCreateIncidence(context, beside, other);
+    DPKCreateDistance(context, 2, pin, beside);
+    DPKCreateParallelity(context, base, other);
+    ExpectSolved();
+    const DPKHandle moving[] = {end, beside, base, other};
+    for (int tries = 0; tries < 3; ++tries) {
+        std::vector<double> home;
+        for (const DPKHandle object : moving)
+            for (int i = 0; i < DPKGetObjectParamCount(context, object); ++i) home.push_back(Param(object, i));
+        EXPECT_EQ(Drag(end, -1, 3), DPK_OK);
+        auto value = home.begin();
+        for (const DPKHandle object : moving)
+            for (int i = 0; i < DPKGetObjectParamCount(context, object); ++i) Edit(object, i, *value++);
+        ExpectSolved();
+        value = home.begin();
+        for (const DPKHandle object : moving)
+            for (int i = 0; i < DPKGetObjectParamCount(context, object); ++i) EXPECT_EQ(Param(object, i), *value++);
+    }
+}
+
 // One arc after the other, tangent to the lines between which they lie; every fifth angle is free. Whoever drags the
 // end only moves what has to follow, and everything still holds.
 TEST_F(Placing, RoundedOutlineFollowsTheHand) {
