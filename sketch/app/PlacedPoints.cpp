@@ -7,46 +7,46 @@
 #include <TDF_LabelMap.hxx>
 
 #include <algorithm>
+#include <ranges>
 
 void PlacedPoints::Add(const std::vector<Move>& moves, const TopoDS_Shape& old, bool wasSolved) {
     if (moves.empty()) return ForgetOrigins();
-    const auto hasOrigin = [](const Placed& each) { return each.origin.has_value(); };
-    const bool held = wasSolved || (!places_.empty() && std::ranges::all_of(places_, hasOrigin));
-    const TopoDS_Shape edge = FindEdge(moves.front().point).value_or(old);
+    if (waiting_.points.empty()) waiting_.heldAtOrigins = wasSolved;
+    const Placed* onEdge = FindOnEdge(moves.front().point);
+    const TopoDS_Shape edge = onEdge ? onEdge->edge : old;
     for (const auto& [point, from, to] : moves) {
-        const auto earlier = Find(point);
-        std::optional<gp_Pnt2d> origin = held ? std::optional(from) : std::nullopt;
-        if (earlier != places_.end()) {
-            origin = earlier->origin;
-            places_.erase(earlier);
-        }
-        places_.push_back({{point, to}, origin, edge});
+        const Placed* earlier = Find(point);
+        const gp_Pnt2d origin = earlier ? earlier->origin : from;
+        waiting_.points.insert_or_assign(point, Placed{to, origin, edge, nextNumber_++});
     }
 }
 
-// As it was before one of its ends was put somewhere for the first time.
-std::optional<TopoDS_Shape> PlacedPoints::FindEdge(const TDF_Label& end) const {
-    if (document_.IsObjectLabel(end)) return std::nullopt;
-    const auto found = std::ranges::find_if(places_, [&](const Placed& each) {
-        return !document_.IsObjectLabel(each.put.first) && each.put.first.Father() == end.Father();
-    });
-    return found == places_.end() ? std::nullopt : std::optional(found->edge);
+SketchSolver::Places PlacedPoints::InOrder() const {
+    SketchSolver::Places places;
+    for (const auto& [point, placed] : waiting_.points) places.emplace_back(point, placed.place);
+    std::ranges::sort(places, {}, [this](const SketchSolver::Place& each) { return Find(each.first)->number; });
+    return places;
 }
 
-std::vector<PlacedPoints::Placed>::const_iterator PlacedPoints::Find(const TDF_Label& point) const {
-    return std::ranges::find(places_, point, [](const Placed& each) { return each.put.first; });
+const PlacedPoints::Placed* PlacedPoints::Find(const TDF_Label& point) const {
+    const auto found = waiting_.points.find(point);
+    return found == waiting_.points.end() ? nullptr : &found->second;
 }
 
-void PlacedPoints::ForgetOrigins() {
-    for (Placed& placed : places_) placed.origin.reset();
+// This end of an edge, or the other one.
+const PlacedPoints::Placed* PlacedPoints::FindOnEdge(const TDF_Label& end) const {
+    if (document_.IsObjectLabel(end)) return nullptr;
+    for (const TDF_Label& each : CollectChildLabels(end.Father()))
+        if (const Placed* placed = Find(each)) return placed;
+    return nullptr;
 }
 
 // Of what is gone or was moved on in another way.
 void PlacedPoints::ForgetLeft() {
-    std::erase_if(places_, [this](const Placed& placed) {
-        const auto& [point, place] = placed.put;
+    std::erase_if(waiting_.points, [this](const auto& each) {
+        const auto& [point, placed] = each;
         const TopoDS_Shape shape = GetLabelShape(point);
-        return shape.IsNull() || FindCentre(shape, document_.GetSketchFace())->Distance(place) > samePlace;
+        return shape.IsNull() || FindCentre(shape, document_.GetSketchFace())->Distance(placed.place) > samePlace;
     });
 }
 
@@ -111,30 +111,30 @@ void PlacedPoints::MoveInSolver(const SketchSolver::Place& put, SketchSolver& so
         UpdateInSolver(segment, MoveSegmentEdge(old, ends[0], ends[1], face), solver);
 }
 
-bool PlacedPoints::CanGoBack(const Placed& placed) const {
-    return placed.origin && CanFollow(placed.put.first, placed.put.first);
+bool PlacedPoints::CanGoBack() const {
+    return waiting_.heldAtOrigins &&
+           std::ranges::all_of(std::views::keys(waiting_.points),
+                               [this](const TDF_Label& each) { return CanFollow(each, each); });
 }
 
-void PlacedPoints::GoBack(const Placed& placed, SketchSolver& solver) {
-    const TDF_Label& point = placed.put.first;
-    if (document_.IsObjectLabel(point))
-        MoveInSolver({point, *placed.origin}, solver);
-    else
-        UpdateInSolver(point.Father(), placed.edge, solver);
+void PlacedPoints::GoBack(SketchSolver& solver) {
+    for (const auto& [point, place] : InOrder())
+        if (document_.IsObjectLabel(point))
+            MoveInSolver({point, Find(point)->origin}, solver);
+        else
+            UpdateInSolver(point.Father(), Find(point)->edge, solver);
 }
 
 // An arc counts only as a whole: with one end alone it has a new radius, which it keeps if it can.
 bool PlacedPoints::WereMovedTogether() const {
-    if (places_.empty()) return false;
-    const auto wayOf = [](const Placed& placed) { return placed.put.second.XY() - placed.origin->XY(); };
-    const auto isWhole = [&](const TDF_Label& point) {
-        return document_.IsObjectLabel(point) ||
-               GetEdgeCurveType(GetLabelShape(point.Father()), document_.GetSketchFace()) == GeomAbs_Line ||
-               Find(point.Father()) != places_.end();
-    };
-    return std::ranges::all_of(places_, [&](const Placed& placed) {
-        return CanGoBack(placed) && isWhole(placed.put.first) &&
-               (wayOf(placed) - wayOf(places_.front())).Modulus() <= samePlace;
+    if (waiting_.points.empty() || !CanGoBack()) return false;
+    const auto wayOf = [](const Placed& placed) { return placed.place.XY() - placed.origin.XY(); };
+    const gp_XY way = wayOf(waiting_.points.begin()->second);
+    return std::ranges::all_of(waiting_.points, [&](const auto& each) {
+        const auto& [point, placed] = each;
+        const bool isWhole = document_.IsObjectLabel(point) || Find(point.Father()) ||
+                             GetEdgeCurveType(GetLabelShape(point.Father()), document_.GetSketchFace()) == GeomAbs_Line;
+        return isWhole && (wayOf(placed) - way).Modulus() <= samePlace;
     });
 }
 
@@ -157,30 +157,23 @@ void PlacedPoints::Prepare(SketchSolver& solver) {
     ForgetLeft();
     updates_.clear();
     areDragged_ = WereMovedTogether();
-    for (const Placed& placed : places_)
-        if (areDragged_)
-            GoBack(placed, solver);
-        else
-            TakeAlong(placed.put, solver);
+    if (areDragged_) return GoBack(solver);
+    for (const SketchSolver::Place& put : InOrder()) TakeAlong(put, solver);
 }
 
 // After it -----------------------------------------------------------------------------------------------------------
 
 std::vector<SketchSolver::Step> PlacedPoints::Bring(SketchSolver& solver) const {
-    if (areDragged_) {
-        SketchSolver::Places together;
-        for (const Placed& placed : places_) together.push_back(placed.put);
-        return solver.Bring(together, {}).steps;
-    }
+    if (areDragged_) return solver.Bring(InOrder(), {}).steps;
     constexpr int mostOutOfReach = 20; // in a large sketch each takes a while
     int outOfReach = 0;
     std::vector<SketchSolver::Step> steps;
     SketchSolver::Places there;
-    for (const Placed& placed : places_) {
-        const SketchSolver::Brought result = solver.Bring({placed.put}, there);
+    for (const SketchSolver::Place& put : InOrder()) {
+        const SketchSolver::Brought result = solver.Bring({put}, there);
         steps.insert(steps.end(), result.steps.begin(), result.steps.end());
         if (result.areThere)
-            there.push_back(placed.put);
+            there.push_back(put);
         else if (++outOfReach == mostOutOfReach)
             break;
     }
@@ -189,16 +182,14 @@ std::vector<SketchSolver::Step> PlacedPoints::Bring(SketchSolver& solver) const 
 
 bool PlacedPoints::StartAnew(SketchSolver& solver) {
     constexpr double mostAlong = 2; // times the way of what was put somewhere: others that go farther seem to jump
-    if (areDragged_ || places_.empty()) return false;
+    if (areDragged_ || waiting_.points.empty() || !CanGoBack()) return false;
     double longest = 0;
-    for (const Placed& placed : places_) {
-        if (!CanGoBack(placed)) return false;
-        longest = std::max(longest, placed.put.second.Distance(*placed.origin));
-    }
+    for (const Placed& placed : std::views::values(waiting_.points))
+        longest = std::max(longest, placed.place.Distance(placed.origin));
     if (solver.FindLongestWay() <= mostAlong * longest) return false;
     solver.GoBack();
     updates_.clear();
-    for (const Placed& placed : places_) GoBack(placed, solver);
+    GoBack(solver);
     return true;
 }
 
@@ -211,18 +202,18 @@ void PlacedPoints::Write(ScriptRecorder& script) const {
 // Undo and redo ------------------------------------------------------------------------------------------------------
 
 void PlacedPoints::Forget() {
-    places_.clear();
-    placesOfStates_.clear();
+    waiting_ = {};
+    waitingInStates_.clear();
 }
 
 void PlacedPoints::OnCommit(int state) {
     ForgetLeft();
-    placesOfStates_.erase(state); // Redo may still lead to later ones: the command may have changed nothing
-    placesOfStates_.erase(placesOfStates_.begin(), placesOfStates_.lower_bound(state - CDPKTestDoc::undoLimit));
-    if (!places_.empty()) placesOfStates_.emplace(state, places_);
+    waitingInStates_.erase(state); // Redo may still lead to later ones: the command may have changed nothing
+    waitingInStates_.erase(waitingInStates_.begin(), waitingInStates_.lower_bound(state - CDPKTestDoc::undoLimit));
+    if (!waiting_.points.empty()) waitingInStates_.emplace(state, waiting_);
 }
 
 void PlacedPoints::OnReturn(int state) {
-    const auto found = placesOfStates_.find(state);
-    places_ = found == placesOfStates_.end() ? std::vector<Placed>() : found->second;
+    const auto found = waitingInStates_.find(state);
+    waiting_ = found == waitingInStates_.end() ? Waiting() : found->second;
 }

@@ -9,7 +9,8 @@
 #include "sketch/app/SketchSolver.h"
 
 #include <map>
-#include <optional>
+#include <unordered_map>
+#include <vector>
 
 class CDPKTestDoc;
 class ScriptRecorder;
@@ -25,7 +26,7 @@ public:
     // How an edit moved points and centres; an edit of other things moves none. In a solved sketch, the constraints
     // held the old shape where it was.
     void Add(const std::vector<Move>& moves, const TopoDS_Shape& old, bool wasSolved);
-    void ForgetOrigins(); // what is new was made for what is there now
+    void ForgetOrigins() { waiting_.heldAtOrigins = false; } // what is new was made for what is there now
     // Before the solve.
     void Prepare(SketchSolver& solver);
     // Looks at the solver only, so any thread may do it. Answers how points had to be moved, step by step.
@@ -35,7 +36,7 @@ public:
     bool StartAnew(SketchSolver& solver);
     // What had to be moved in the solver before the solve.
     void Write(ScriptRecorder& script) const;
-    void OnSolved() { places_.clear(); }
+    void OnSolved() { waiting_ = {}; }
 
     // Undo and Redo lead to states of the sketch where others wait.
     void Forget();
@@ -44,17 +45,21 @@ public:
 
 private:
     struct Placed {
-        SketchSolver::Place put;
-        // Where the constraints held, and the edge that ended there.
-        std::optional<gp_Pnt2d> origin;
-        TopoDS_Shape edge;
+        gp_Pnt2d place, origin;
+        TopoDS_Shape edge; // that ended at the origin
+        int number;        // in the order of putting
     };
-    std::vector<Placed>::const_iterator Find(const TDF_Label& point) const;
-    std::optional<TopoDS_Shape> FindEdge(const TDF_Label& end) const;
+    struct Waiting {
+        std::unordered_map<TDF_Label, Placed, LabelHash> points;
+        bool heldAtOrigins = false; // the constraints did
+    };
+    SketchSolver::Places InOrder() const;
+    const Placed* Find(const TDF_Label& point) const;
+    const Placed* FindOnEdge(const TDF_Label& end) const;
     void ForgetLeft();
-    bool CanGoBack(const Placed& placed) const;
+    bool CanGoBack() const;
     bool WereMovedTogether() const;
-    void GoBack(const Placed& placed, SketchSolver& solver);
+    void GoBack(SketchSolver& solver);
     void TakeAlong(const SketchSolver::Place& put, SketchSolver& solver);
     TDF_Label FindSet(const TDF_Label& point) const;
     bool CanFollow(const TDF_Label& follower, const TDF_Label& point) const;
@@ -63,7 +68,8 @@ private:
     void UpdateInSolver(const TDF_Label& object, const TopoDS_Shape& shape, SketchSolver& solver);
 
     const CDPKTestDoc& document_;
-    std::vector<Placed> places_;
+    Waiting waiting_;
+    int nextNumber_ = 0;
     // In the solve that was prepared last.
     bool areDragged_ = false;
     struct Update {
@@ -71,5 +77,5 @@ private:
         TopoDS_Shape old, shape;
     };
     std::vector<Update> updates_;
-    std::map<int, std::vector<Placed>> placesOfStates_; // without those that have none
+    std::map<int, Waiting> waitingInStates_; // without those where none wait
 };
