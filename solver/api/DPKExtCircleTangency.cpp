@@ -62,8 +62,18 @@ void DPKExtCircleLineTangency::chooseSide() {
         const Geo2DPoint centre{circle.GetParam(0), circle.GetParam(1)};
         sign = Geo2DPointLineDistance(&centre, &line.Place()) > 0 ? 1 : -1;
     }
+    take(sign);
+}
+
+void DPKExtCircleLineTangency::take(double sign) {
     equation_->Give(sign);
-    Change(*offset_, sign * circle.GetParam(Radius));
+    Change(*offset_, sign * ArgumentOfKind(DPK_CIRCLE)->GetParam(Radius));
+}
+
+bool DPKExtCircleLineTangency::TakeOtherContact() {
+    if (side_ != AsDrawn) return false;
+    take(offset_->Value() > 0 ? -1 : 1);
+    return true;
 }
 
 int DPKExtCircleLineTangency::SetInt(int index, int32_t side) {
@@ -143,9 +153,18 @@ void DPKExtTwoCirclesTangency::drawThroughCentres() {
 
 // One circle lies within the other when it holds the other's centre.
 void DPKExtTwoCirclesTangency::chooseContact() {
-    const double r1 = GivenRadius(*Argument(0)), r2 = GivenRadius(*Argument(1));
     const double distance = CentreDistance(*Argument(0), *Argument(1));
-    const bool isWithin = r1 >= distance || r2 >= distance;
+    take(GivenRadius(*Argument(0)) >= distance || GivenRadius(*Argument(1)) >= distance);
+}
+
+bool DPKExtTwoCirclesTangency::TakeOtherContact() {
+    if (joint_) return false;
+    take(signs_[0]->Value() == signs_[1]->Value());
+    return true;
+}
+
+void DPKExtTwoCirclesTangency::take(bool isWithin) {
+    const double r1 = GivenRadius(*Argument(0)), r2 = GivenRadius(*Argument(1));
     Change(*signs_[0], isWithin && r2 >= r1 ? -1 : 1);
     Change(*signs_[1], isWithin && r2 < r1 ? -1 : 1);
     // That of circles with one centre is known to be 0.

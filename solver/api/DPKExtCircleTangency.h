@@ -20,10 +20,12 @@ public:
     int32_t GetInt(int index) const override { return index == 0 ? side_ : -1; }
     int SetInt(int index, int32_t side) override;
     bool KeepsSide() const override { return side_ == AsDrawn; }
+    bool TakeOtherContact() override;
     int SetParam(int, double) override { return DPK_REFUSED; }
 
 private:
     void chooseSide();
+    void take(double sign);
 
     enum Side : int32_t { AsDrawn = 0, Left = 1, Right = 2 };
 
@@ -44,6 +46,7 @@ public:
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
     int SetInt(int, int32_t) override { return DPK_REFUSED; }
     bool KeepsSide() const override { return true; }
+    bool TakeOtherContact() override;
     int SetParam(int, double) override { return DPK_REFUSED; }
     DPKIntPoint* Joint() const override { return joint_ ? joint_->point : nullptr; }
     void ChooseJoint() override;
@@ -62,6 +65,7 @@ private:
     void rebuild(DPKIntPoint* joint);
     void drawThroughCentres();
     void chooseContact();
+    void take(bool isWithin);
 
     std::unique_ptr<AtJoint> joint_;      // in place of all the rest
     DPKInPlace<DPKIntVariable> signs_[2]; // of each radius in the distance of the centres

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <utility>
 
 namespace {
@@ -121,7 +122,41 @@ int DPKRoads::changeSides(const Constraints& leftOut) {
         if (result != DPKDone || doesAllHold()) return result;
         solving_.Restart();
     }
-    return changeSides(sided, leftOut);
+    const int result = changeContacts(leftOut);
+    return result != DPKDone || doesAllHold() ? result : changeSides(sided, leftOut);
+}
+
+// What touches from outside may have to do so from within, or a circle from the other side of a line: one after the
+// other goes over, beginning from the drawing.
+int DPKRoads::changeContacts(const Constraints& leftOut) {
+    int triesLeft = 6; // each takes as long as a first solve
+    for (DPKExtConstraint* tangency : collectBesideMisses()) {
+        if (!tangency->TakeOtherContact()) continue;
+        const int result = solving_.Try(true, leftOut, false);
+        if (result == DPKDone && doesAllHold()) return result;
+        solving_.Restart();
+        tangency->InitFromGeometry();
+        if (result != DPKDone || --triesLeft == 0) return result;
+    }
+    return DPKDone;
+}
+
+// Those with sides that miss, and that share an object with what misses.
+DPKRoads::Constraints DPKRoads::collectBesideMisses() const {
+    std::set<DPKHandle> involved;
+    objects_.ForEach<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
+        if (constraint.IsLeftToRigidSet() ||
+            constraint.IsSatisfied(context_.LinearTolerance(), context_.AngularTolerance()))
+            return;
+        for (int i = 0; i < constraint.GetRefCount(); ++i) involved.insert(constraint.GetRef(i));
+    });
+    Constraints beside = collectSided();
+    std::erase_if(beside, [&](const DPKExtConstraint* constraint) {
+        for (int i = 0; i < constraint->GetRefCount(); ++i)
+            if (involved.contains(constraint->GetRef(i))) return false;
+        return true;
+    });
+    return beside;
 }
 
 int DPKRoads::changeSides(const Constraints& sided, const Constraints& leftOut) {

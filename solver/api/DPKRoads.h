@@ -38,8 +38,10 @@ private:
     int walk(DPKRoad road);
     int changeSides(const Constraints& leftOut);
     int changeSides(const Constraints& sided, const Constraints& leftOut);
+    int changeContacts(const Constraints& leftOut);
     int solveWithoutSurplus();
     Constraints collectSided() const;
+    Constraints collectBesideMisses() const;
     bool doOthersHold() const;
     bool doesAllHold() const;
     bool isAnyMovedInVain() const;

@@ -310,6 +310,30 @@ TEST_F(Figures, NewDirectionsCanAskForTheOtherSide) {
     EXPECT_NEAR(Param(circle, 2), 0.3, 2e-6);
 }
 
+TEST_F(Figures, CirclesTouchFromTheOtherSideWhereTheyMust) {
+    const auto expectBeside = [this](DPKHandle a, DPKHandle b) {
+        ExpectSolved();
+        EXPECT_NEAR(Distance(a, b), Param(a, 2) + Param(b, 2), 3e-6);
+    };
+    // The wheel holds the pin's centre, but doesn't reach around it.
+    const DPKHandle road = Circle(0, 0, 2.34), wheel = Circle(1.86, 2, 0.4), pin = Circle(1.8, 2.4, 0.62);
+    for (const DPKHandle fixed : {road, pin}) DPKCreateFixation(context, fixed);
+    DPKCreateRadius(context, 0.4, wheel);
+    DPKCreateTangency(context, wheel, road);
+    ExpectSolved();
+    DPKCreateTangency(context, wheel, pin);
+    expectBeside(wheel, pin);
+
+    // Equal ones can't lie in each other, with a point on one that is away from the other.
+    const DPKHandle outer = Circle(10, 0, 2), inner = Circle(10.5, 0, 1.5), point = Point(8.8, -1.6);
+    DPKCreateTangency(context, outer, inner);
+    DPKCreateIncidence(context, point, outer);
+    DPKCreateDistance(context, std::hypot(1.7, 1.6) - 1.5, point, inner);
+    ExpectSolved();
+    DPKCreateEqualRadius(context, outer, inner);
+    expectBeside(outer, inner);
+}
+
 TEST_F(Figures, CirclesOfOneCentreTouchWhenTheyAreEqual) {
     const DPKHandle a = Circle(0, 0, 1), b = Circle(3, 0, 2);
     DPKCreateConcentric(context, a, b);
