@@ -165,17 +165,21 @@ void PlacedPoints::Prepare(SketchSolver& solver) {
 
 std::vector<SketchSolver::Step> PlacedPoints::Bring(SketchSolver& solver) const {
     if (areDragged_) return solver.Bring(InOrder(), {}).steps;
-    constexpr int mostOutOfReach = 20; // in a large sketch each takes a while
-    int outOfReach = 0;
+    // In a large sketch each takes a while, and who drops much of it doesn't mean every single end.
+    constexpr int mostOutOfReach = 20;
+    constexpr int mostPassed = 1'000'000; // objects, in all drags together
+    int outOfReach = 0, passed = 0;
     std::vector<SketchSolver::Step> steps;
     SketchSolver::Places there;
     for (const SketchSolver::Place& put : InOrder()) {
+        if (outOfReach == mostOutOfReach || passed > mostPassed) break;
         const SketchSolver::Brought result = solver.Bring({put}, there);
         steps.insert(steps.end(), result.steps.begin(), result.steps.end());
+        if (!result.steps.empty()) passed += solver.GetAdapter().GetGeometryCount();
         if (result.areThere)
             there.push_back(put);
-        else if (++outOfReach == mostOutOfReach)
-            break;
+        else
+            ++outOfReach;
     }
     return steps;
 }
