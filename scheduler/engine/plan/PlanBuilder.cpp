@@ -89,14 +89,6 @@ void PlanBuilder::ReadDuration(Job& job) {
     job.shortest = duration.low;
     job.longest = duration.high;
     job.teams = FindTeams(*job.job, job.shortest, job.longest, people_, choices_);
-    if (!job.teams.empty()) {
-        job.shortest = ProjectPlan::never;
-        job.longest = 0;
-        for (const ProjectPlan::Team& team : job.teams) {
-            job.shortest = std::min(job.shortest, team.stretch);
-            job.longest = std::max(job.longest, team.longest);
-        }
-    }
     for (ProjectPlan::Team& team : job.teams) {
         Divide(team.stretch);
         team.stretch -= job.shortest;
@@ -122,7 +114,8 @@ void PlanBuilder::AddOrder(End first, Time lag, End second, bool strictly) {
 void PlanBuilder::AddDistance(End first, Time lag, End second) {
     if (!Find(first.job) || !Find(second.job)) return;
     const Moment a = MomentOf(first), b = MomentOf(second);
-    if (a.doubt > 0 || b.doubt > 0) {
+    const bool areTeams = !Find(first.job)->teams.empty() || !Find(second.job)->teams.empty(); // each has its block
+    if (a.doubt > 0 || b.doubt > 0 || areTeams) {
         AddOrder(first, lag, second);
         AddOrder(second, -lag, first);
         return;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -33,6 +34,7 @@ public:
         if (teams_.size() > mostTeams) teams_.clear();
         return std::move(teams_);
     }
+    bool HasRefused() const { return hasRefused_; } // a choice that can't do the work
 
 private:
     static constexpr std::size_t mostTeams = 1000;
@@ -56,6 +58,7 @@ private:
     std::vector<QXEPoolUsage*> usages_;
     std::vector<ProjectPlan::Member> members_;
     std::vector<ProjectPlan::Team> teams_;
+    bool hasRefused_ = false;
 
     Work& WorkOf(QXEVariable* volume) {
         for (Work& work : works_)
@@ -96,24 +99,42 @@ private:
         }
     }
 
-    // The shortest time in which each volume of work is done.
     void Add() {
+        if (const std::optional<ProjectPlan::Team> team = MakeTeam())
+            teams_.push_back(*team);
+        else
+            hasRefused_ = true;
+    }
+
+    // The shortest time in which each volume of work is done.
+    std::optional<ProjectPlan::Team> MakeTeam() const {
         constexpr double rounding = 1e-9;
         double least = double(shortest_), most = double(longest_);
         for (const Work& work : works_) {
             double low = 0, high = 0;
             work.volume->GetValue(low, high);
-            if (work.power.most <= 0 && low > 0) return;
+            if (work.power.most <= 0 && low > 0) return {};
             if (work.power.most > 0) least = std::max(least, std::ceil(low / work.power.most - rounding));
             if (work.power.least > 0) most = std::min(most, std::floor(high / work.power.least + rounding));
         }
-        if (least <= most) teams_.push_back({ProjectPlan::Time(least), ProjectPlan::Time(most), members_});
+        if (least > most) return {};
+        return ProjectPlan::Team{ProjectPlan::Time(least), ProjectPlan::Time(most), members_};
     }
 };
 
 } // namespace
 
-std::vector<ProjectPlan::Team> FindTeams(const QXEJob& job, ProjectPlan::Time shortest, ProjectPlan::Time longest,
+std::vector<ProjectPlan::Team> FindTeams(const QXEJob& job, ProjectPlan::Time& shortest, ProjectPlan::Time& longest,
                                          const Numbers& people, const Numbers& choices) {
-    return TeamFinder(job, shortest, longest, people, choices).Find();
+    TeamFinder finder(job, shortest, longest, people, choices);
+    std::vector<ProjectPlan::Team> teams = finder.Find();
+    if (teams.empty()) return teams;
+    shortest = ProjectPlan::never;
+    longest = 0;
+    for (const ProjectPlan::Team& team : teams) {
+        shortest = std::min(shortest, team.stretch);
+        longest = std::max(longest, team.longest);
+    }
+    if (shortest == longest && !finder.HasRefused()) teams.clear(); // whoever does it
+    return teams;
 }

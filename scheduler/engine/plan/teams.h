@@ -11,7 +11,8 @@ class QXEObject;
 // that does the work in whole units of time is a team, whose stretch here is the whole duration. None: the duration
 // doesn't depend on the choice, or there are too many choices.
 //
-// `people` numbers the resources, `choices` the first choice of each usage of a pool.
-std::vector<ProjectPlan::Team> FindTeams(const QXEJob& job, ProjectPlan::Time shortest, ProjectPlan::Time longest,
+// The shortest and the longest duration become those of the teams. `people` numbers the resources, `choices` the first
+// choice of each usage of a pool.
+std::vector<ProjectPlan::Team> FindTeams(const QXEJob& job, ProjectPlan::Time& shortest, ProjectPlan::Time& longest,
                                          const std::unordered_map<const QXEObject*, int>& people,
                                          const std::unordered_map<const QXEObject*, int>& choices);

@@ -172,6 +172,54 @@ TEST(Everyday, SchedulesKeepToThePlan) {
     }
 }
 
+// What is tied together at fixed distances knows all the same who is fast, and whether it matters.
+TEST(Everyday, TiedJobsLastAsLongAsTheirPeopleNeed) {
+    constexpr int pairs = 40, hour = 3600, work = 4 * hour;
+    for (const int otherSpeed : {2, 1}) {
+        SCOPED_TRACE(otherSpeed);
+        IQXEScheduler& s = IQXEScheduler::create("Project");
+        IQXEResourceClass& person = IQXEResourceClass::create("Person", &s);
+        person.QXIAddSlot(&IQXEIntVariable::create("Speed", &s));
+        IQXEResourcePool& people = IQXEResourcePool::create(&s);
+        for (const int speed : {2, 2, otherSpeed, otherSpeed}) {
+            IQXEResource& one = IQXEResource::create("Person", &s, &person);
+            one.QXIGetSlot("Speed")->SetValue(speed);
+            people.QXIAddResource(one);
+        }
+        std::vector<std::array<IQXEJob*, 2>> jobs(pairs);
+        for (auto& [first, second] : jobs) {
+            for (IQXEJob** job : {&first, &second}) {
+                IQXEIntVariable& volume = IQXEIntVariable::create("Work", &s);
+                volume.SetValue(work);
+                *job = &IQXEJob::create("Job", &s, nullptr);
+                (*job)->QXIAttachPool(&people, 1, true, true, "Speed", &volume);
+            }
+            IQXEConstraintJobOrder::create(first, second, jspStartStart, rtEqual, hour, &s);
+        }
+        StopAfter patience(2000);
+        s.SetAbortProc(&patience);
+        ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+        ASSERT_EQ(s.SkipToNextSolution(), ssFound);
+        s.GetCurrentSolution();
+        for (const auto& [first, second] : jobs) {
+            int start, next, high;
+            first->GetStartValue(start, high);
+            second->GetStartValue(next, high);
+            EXPECT_EQ(next, start + hour);
+            for (IQXEJob* job : {first, second}) {
+                IQXEResource* worker = nullptr;
+                job->ForEachResource([](IQXEResource& one, void* found) { *static_cast<IQXEResource**>(found) = &one; },
+                                     &worker);
+                int duration, speed;
+                job->GetDurationValue(duration, high);
+                worker->QXIGetSlot("Speed")->GetValue(speed, high);
+                EXPECT_EQ(duration * speed, work);
+            }
+        }
+        IQXEScheduler::destroy(s);
+    }
+}
+
 // One job and those it waits for can have whom they need at once, if all others stand back.
 TEST(Everyday, OneJobCanComeFirst) {
     for (unsigned seed = 0; seed < 6; ++seed) {
