@@ -43,8 +43,8 @@ void DPKDistance::SetValue(double value) {
 int DPKDistance::Translate() {
     if (!variable_) return DPKFailed;
     const double value = measure();
-    // An absorbed distance is known to be 0.
-    if (!variable_->DefaultActive()) SetValue(value);
+    // An absorbed distance is known to be 0. One that thousands of constraints share is measured for each of them.
+    if (!variable_->DefaultActive() && variable_->Value() != value) SetValue(value);
     return DPKDone;
 }
 
