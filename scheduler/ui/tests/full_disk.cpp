@@ -3,18 +3,7 @@
 #include "desktop/tests/support/FullDisk.h"
 #include "scheduler/ui/session/QXUICalendar.h"
 #include "scheduler/ui/tests/support/Program.h"
-
-#include <QFile>
-
-namespace {
-
-QByteArray contentOf(const QString& path) {
-    QFile file(path);
-    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
-    return file.readAll();
-}
-
-} // namespace
+#include "scheduler/ui/tests/support/files.h"
 
 TEST_F(Program, AFullDiskKeepsWhatWasSaved) {
     QXUISession& session = newProject();
