@@ -145,12 +145,14 @@ public:
     bool resting() const { return head == position() && !anythingQueued(); }
     // Values that satisfy all sums and orders together, now and then; for the search to try.
     std::vector<std::pair<Variable, Value>> takeSolutionOfSums();
-    // What a statement would decide next, the first step last.
-    void propose(Literals way) {
+    // What a statement would decide next, the first step last. Not exact: the values are only near a solution.
+    void propose(Literals way, bool isExact = true) {
         proposed = std::move(way);
+        proposedExactly = isExact;
         ++proposals;
     }
     const Literals& lastProposal() const { return proposed; }
+    bool lastProposalIsExact() const { return proposedExactly; }
     int proposalCount() const { return proposals; }
     // At a solution: what all sums and orders leave to be gained while the same conditions hold, to be tried.
     std::vector<std::pair<Variable, Value>> improvedBySums(Variable objective);
@@ -276,6 +278,7 @@ private:
     std::unique_ptr<AllSums> allSums;
     Variable realObjective = -1;
     Literals proposed;
+    bool proposedExactly = true;
     int proposals = 0;
 
     std::function<bool()> stopRequested;

@@ -11,8 +11,33 @@ constexpr double nothing = 1e-9; // factors below it are rounding, and so are di
 } // namespace
 
 RoundedSimplex::RoundedSimplex(int variables, std::vector<std::vector<Summand>> sums)
-    : variables(variables), sums(std::move(sums)), values(variables + this->sums.size()) {
+    : variables(variables), values(variables) {
     begin();
+    for (std::vector<Summand>& sum : sums) add(std::move(sum));
+}
+
+void RoundedSimplex::add(std::vector<Summand> sum) {
+    double size = 1;
+    for (const Summand& part : sum) size = std::max(size, std::fabs(static_cast<double>(part.factor)));
+    values.push_back(0);
+    sizes.push_back(size);
+    sums.push_back(std::move(sum));
+    equations.push_back(equationOf(sums.size() - 1));
+}
+
+// As the other equations stand.
+RoundedSimplex::Equation RoundedSimplex::equationOf(std::size_t sum) const {
+    Equation result{variables + static_cast<int>(sum), std::vector<double>(free.size())};
+    for (const auto& [factor, variable] : sums[sum]) {
+        const double share = static_cast<double>(factor) / sizes[sum];
+        const auto isOwn = [x = variable](const Equation& equation) { return equation.own == x; };
+        const auto own = std::find_if(equations.begin(), equations.end(), isOwn);
+        if (own == equations.end())
+            result.factors[std::find(free.begin(), free.end(), variable) - free.begin()] += share;
+        else
+            for (std::size_t i = 0; i < free.size(); ++i) result.factors[i] += share * own->factors[i];
+    }
+    return result;
 }
 
 // Each sum as it stands.
@@ -20,10 +45,7 @@ void RoundedSimplex::begin() {
     equations.clear();
     free.resize(variables);
     std::iota(free.begin(), free.end(), 0);
-    for (const std::vector<Summand>& sum : sums) {
-        equations.push_back({variables + static_cast<int>(equations.size()), std::vector<double>(variables)});
-        for (const auto [factor, variable] : sum) equations.back().factors[variable] = static_cast<double>(factor);
-    }
+    for (std::size_t sum = 0; sum < sums.size(); ++sum) equations.push_back(equationOf(sum));
 }
 
 // Rounding adds up from exchange to exchange: so the same variables leave the sums anew, by the largest factors.
@@ -46,10 +68,14 @@ void RoundedSimplex::renew() {
     exchanges = 0;
 }
 
-bool RoundedSimplex::ask(const std::vector<Span>& limits) {
+bool RoundedSimplex::ask(std::vector<Span> within) {
     constexpr int many = 200;
     if (exchanges > many) renew();
-    this->limits = limits;
+    limits = std::move(within);
+    for (std::size_t sum = 0; sum < sums.size(); ++sum) {
+        Span& span = limits[variables + sum];
+        span = {span.low / sizes[sum], span.high / sizes[sum]};
+    }
     moveWithinLimits();
     for (int step = 0; step < mostExchanges; ++step) {
         const bool isHasty = step < hastyExchanges;
@@ -59,9 +85,9 @@ bool RoundedSimplex::ask(const std::vector<Span>& limits) {
         mustRise = values[own] < limits[own].low;
         const int place = helper(equations[refuted], mustRise ? 1 : -1, isHasty);
         if (place < 0) return false;
-        const double way = (mustRise ? limits[own].low : limits[own].high) - values[own];
-        values[free[place]] += way / equations[refuted].factors[place];
-        values[own] += way;
+        const double limit = mustRise ? limits[own].low : limits[own].high;
+        values[free[place]] += (limit - values[own]) / equations[refuted].factors[place];
+        values[own] = limit;
         exchange(refuted, place);
         computeOwn();
     }
@@ -184,7 +210,7 @@ std::vector<double> RoundedSimplex::point() const {
         for (std::size_t i = 0; i < sums.size(); ++i) {
             long double sum = 0;
             for (const auto [factor, variable] : sums[i]) sum += factor * exact[variable];
-            missing[variables + i] = values[variables + i] - sum;
+            missing[variables + i] = values[variables + i] - sum / sizes[i];
         }
         for (const Equation& equation : equations)
             for (std::size_t i = 0; i < free.size(); ++i)
@@ -198,13 +224,14 @@ std::vector<double> RoundedSimplex::point() const {
 }
 
 // The refuted equation adds up the sums, each so many times. What this leaves of the variables is computed anew.
-std::vector<Value> RoundedSimplex::proof() const {
-    constexpr double finest = 0x1p40, largest = 0x1p60;
+std::vector<Value> RoundedSimplex::proof(int places) const {
+    constexpr double largest = 0x1p60;
     if (refuted < 0) return std::vector<Value>(values.size()); // none
     std::vector<double> times(sums.size());
     const double sign = mustRise ? 1 : -1;
     const auto count = [&](int quantity, double factor) {
-        if (quantity >= variables) times[quantity - variables] = sign * factor;
+        const int sum = quantity - variables;
+        if (sum >= 0) times[sum] = sign * factor / sizes[sum];
     };
     const Equation& equation = equations[refuted];
     count(equation.own, 1);
@@ -218,7 +245,7 @@ std::vector<Value> RoundedSimplex::proof() const {
     }
     std::vector<Value> combination(values.size());
     if (!std::isfinite(size)) return combination;
-    const double scale = std::min(finest, largest / size);
+    const double scale = std::min(std::ldexp(1.0, places), largest / size);
     for (std::size_t i = 0; i < sums.size(); ++i) {
         const Value whole = std::llround(times[i] * scale);
         combination[variables + i] = whole;

@@ -17,10 +17,13 @@ public:
     // Quantities: first the variables, then the sums over them.
     RoundedSimplex(int variables, std::vector<std::vector<Summand>> sums);
 
+    void add(std::vector<Summand> sum); // as the last quantity
+
     // False: there is no point within the limits, or it wasn't found.
-    bool ask(const std::vector<Span>& limits);
-    // Factors by quantity: after "false", this combination is 0, but within the limits it is always more.
-    std::vector<Value> proof() const;
+    bool ask(std::vector<Span> within);
+    // Factors by quantity: after "false", this combination is 0, but within the limits it is always more. They count
+    // sums in parts of 2^places: few forget what was rounded, many tell more of sums with large factors.
+    std::vector<Value> proof(int places) const;
     // After "true": goes on to a point where the quantity is as low as it can be.
     void minimise(int quantity);
     std::vector<double> point() const; // by quantity
@@ -33,7 +36,8 @@ private:
     };
 
     const int variables;
-    const std::vector<std::vector<Summand>> sums;
+    std::vector<std::vector<Summand>> sums;
+    std::vector<double> sizes; // the largest factor of each sum: its quantity is that part of it
     std::vector<Equation> equations;
     std::vector<int> free;      // quantities that are no equation's own
     std::vector<double> values; // by quantity
@@ -42,6 +46,7 @@ private:
     bool mustRise = false;
     int exchanges = 0; // since the equations were computed from the sums
 
+    Equation equationOf(std::size_t sum) const;
     void begin();
     void renew();
     void moveWithinLimits();

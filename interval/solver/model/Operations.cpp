@@ -328,6 +328,18 @@ void Operations::addUp(Term x, const Operand& product, Place y) {
     rules.requireComparison(codeEqual, product, std::move(sum), noLiteral);
 }
 
+// Where z = x op y says so.
+void Operations::noteProduct(Operation operation, Place x, Place y, Place z) {
+    const bool isSquare =
+        operation == Operation::power && realBox(y, [&](Side side) { return core.bound(side); }) == Reals{2, 2};
+    if (operation == Operation::times || isSquare)
+        rules.noteProduct({x, isSquare ? x : y, z});
+    else if (operation == Operation::divide)
+        rules.noteProduct({z, y, x});
+    else if (operation == Operation::sqrt)
+        rules.noteProduct({z, z, x});
+}
+
 // With a statement of its own.
 Operand Operations::relate(Operation operation, Place a, Place b, const Operand* wanted, Literals* defined) {
     const bool toWhole = operation == Operation::floor || operation == Operation::ceil;
@@ -351,6 +363,7 @@ Operand Operations::relate(Operation operation, Place a, Place b, const Operand*
     if (operation == Operation::times && !b.whole && a.whole) addUp(a.term, answer, b);
     const Literal has = total ? always : holds(core.newBoolean());
     Relation::post(core, operation, a, b, result, has);
+    if (total) noteProduct(operation, a, b, result);
     settleDomain(operation, a, b, has);
     if (!total) {
         rules.requireComparison(codeEqual, answer, WholeSum{}, ~has);

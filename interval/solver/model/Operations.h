@@ -34,6 +34,7 @@ private:
     Operand applyReal(boxarith::Operation operation, RealTerms x, RealTerms y, const Operand* wanted,
                       Literals* defined);
     void settleDomain(boxarith::Operation operation, Place a, Place b, Literal has);
+    void noteProduct(boxarith::Operation operation, Place x, Place y, Place z);
     Operand relate(boxarith::Operation operation, Place a, Place b, const Operand* wanted, Literals* defined);
     std::optional<std::vector<Operand>> scaledAlike(const std::vector<Operand>& operands, Value& scale);
     std::optional<RealTerms> wholeResult(boxarith::Operation operation, const RealTerms& x, const RealTerms& y,

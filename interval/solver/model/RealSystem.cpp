@@ -23,19 +23,24 @@ double inDouble(const Core& core, Side side, Value bound) {
 }
 
 constexpr std::size_t most = 100, mostOnce = 1000; // rows: each question costs up to their square
+constexpr std::size_t mostAdded = 100;             // around products
 
 // Those that tell one variable's limit cost little.
-std::size_t countSums(const std::vector<RealSystem::Row>& rows) {
+std::size_t countSums(const std::vector<RealRow>& rows) {
     return std::count_if(rows.begin(), rows.end(), [](const auto& row) { return row.sum.parts.size() > 1; });
+}
+
+bool isPresent(const Core& core, const RealRow& row) {
+    return std::all_of(row.conditions.begin(), row.conditions.end(), [&](Literal l) { return core.isTrue(l); });
 }
 
 // A real variable that stands in one equation only is given by it; then others may stand in one of the rest, and so on.
 // Of several, that counts which has the least to do with other rows.
-void findFollowing(Core& core, const std::vector<RealSystem::Row>& rows) {
+void findFollowing(Core& core, const std::vector<RealRow>& rows) {
     std::vector<const WholeSum*> equations;
     std::unordered_map<Variable, int> uses, equationUses;
-    for (const RealSystem::Row& row : rows) {
-        const bool isEquation = row.relation == RealSum::Relation::equal && !row.condition.exists();
+    for (const RealRow& row : rows) {
+        const bool isEquation = row.relation == RealSum::Relation::equal && row.conditions.empty();
         if (isEquation) equations.push_back(&row.sum);
         for (const Summand& part : row.sum.parts) {
             ++uses[part.variable];
@@ -57,14 +62,14 @@ void findFollowing(Core& core, const std::vector<RealSystem::Row>& rows) {
 
 // A real variable that no other row has takes what its row leaves it: so the row says little about others. Without it,
 // another one may have such a variable.
-void dropDefinitions(const Core& core, std::vector<RealSystem::Row>& rows) {
+void dropDefinitions(const Core& core, std::vector<RealRow>& rows) {
     std::unordered_map<Variable, int> uses;
-    for (const RealSystem::Row& row : rows)
+    for (const RealRow& row : rows)
         for (const Summand& part : row.sum.parts) ++uses[part.variable];
     const auto isOwn = [&](const Summand& part) {
         return uses[part.variable] == 1 && core.kind(part.variable) == Kind::real;
     };
-    const auto isDefinition = [&](const RealSystem::Row& row) {
+    const auto isDefinition = [&](const RealRow& row) {
         if (std::none_of(row.sum.parts.begin(), row.sum.parts.end(), isOwn)) return false;
         for (const Summand& part : row.sum.parts) --uses[part.variable];
         return true;
@@ -74,7 +79,7 @@ void dropDefinitions(const Core& core, std::vector<RealSystem::Row>& rows) {
 }
 
 // What always holds between whole numbers in these rows, then what holds for those that it brings in, and so on.
-void addWholeRows(const Core& core, std::vector<RealSystem::Row>& rows) {
+void addWholeRows(const Core& core, std::vector<RealRow>& rows) {
     std::vector<Inequality> others = ordersOf(core), sums = sumsOf(core);
     std::move(sums.begin(), sums.end(), std::back_inserter(others));
     std::erase_if(others, [](const Inequality& row) {
@@ -86,13 +91,13 @@ void addWholeRows(const Core& core, std::vector<RealSystem::Row>& rows) {
     const auto learn = [&](const WholeSum& sum) {
         for (const Summand& part : sum.parts) known.insert(part.variable);
     };
-    for (const RealSystem::Row& row : rows) learn(row.sum);
+    for (const RealRow& row : rows) learn(row.sum);
     const auto isKnown = [&](const Summand& part) { return known.contains(part.variable); };
     for (std::size_t before = 0; before != rows.size();) {
         before = rows.size();
         std::erase_if(others, [&](const Inequality& row) {
             if (rows.size() >= most || std::none_of(row.parts.begin(), row.parts.end(), isKnown)) return false;
-            rows.push_back({{row.parts, -static_cast<Value>(row.limit)}, RealSum::Relation::atMost, noLiteral});
+            rows.push_back({{row.parts, -static_cast<Value>(row.limit)}, RealSum::Relation::atMost, {}});
             learn(rows.back().sum);
             return true;
         });
@@ -101,46 +106,52 @@ void addWholeRows(const Core& core, std::vector<RealSystem::Row>& rows) {
 
 } // namespace
 
-void RealSystem::post(Core& core, std::vector<Row> rows) {
+void RealSystem::post(Core& core, std::vector<RealRow> rows, const std::vector<RealProduct>& products) {
     findFollowing(core, rows);
     if (countSums(rows) > most) dropDefinitions(core, rows);
-    if (countSums(rows) <= most) postAll(core, rows);
+    if (countSums(rows) <= most) postAll(core, rows, products);
 
     // What always holds is asked once: so it may be more.
-    std::erase_if(rows, [](const Row& row) { return row.condition.exists(); });
+    std::erase_if(rows, [](const RealRow& row) { return !row.conditions.empty(); });
     if (rows.size() > mostOnce) return;
     if (!rows.empty()) addWholeRows(core, rows);
-    if (rows.size() > 1) core.post(std::unique_ptr<Statement>(new RealSystem(core, std::move(rows))), {});
+    if (rows.size() > 1) core.post(std::unique_ptr<Statement>(new RealSystem(core, std::move(rows), {})), {});
 }
 
 // Where the search has to decide reals, they are asked whenever anything else is decided: then they lead it to a point.
-void RealSystem::postAll(Core& core, const std::vector<Row>& rows) {
-    std::unique_ptr<RealSystem> system(new RealSystem(core, rows));
+void RealSystem::postAll(Core& core, const std::vector<RealRow>& rows, const std::vector<RealProduct>& products) {
+    std::unique_ptr<RealSystem> system(new RealSystem(core, rows, products));
     const bool leads = system->lead(core);
     std::vector<Side> watched;
-    for (const Row& row : rows)
-        if (row.condition.exists()) watched.push_back(row.condition.side);
+    for (const RealRow& row : rows)
+        for (const Literal condition : row.conditions) watched.push_back(condition.side);
     for (const Variable x : system->variables)
         if (leads && core.kind(x) != Kind::real) watched.insert(watched.end(), {lowSide(x), highSide(x)});
     if (leads || !watched.empty()) core.post(std::move(system), watched);
 }
 
-RealSystem::RealSystem(const Core& core, std::vector<Row> given) : rows(std::move(given)) {
-    std::map<Variable, int> places;
-    for (const Row& row : rows) {
-        sums.push_back(row.sum.parts);
-        for (Summand& part : sums.back()) {
-            const auto [place, isNew] = places.try_emplace(part.variable, static_cast<int>(variables.size()));
-            if (isNew) variables.push_back(part.variable);
-            part.variable = place->second;
-        }
-    }
+RealSystem::RealSystem(const Core& core, std::vector<RealRow> given, std::vector<RealProduct> among)
+    : rows(std::move(given)), givenRows(rows.size()), products(std::move(among)) {
+    for (const RealRow& row : rows) sums.push_back(byPlaces(row.sum.parts));
+    for (const RealProduct& product : products)
+        for (const Place& place : {product.x, product.y, product.z}) placeOf(variableOf(place.term.side));
     limits.resize(variables.size() + rows.size());
     simplex.emplace(static_cast<int>(variables.size()), sums);
     chooseUnit(core);
     rank = Rank::sets;
     restsAfterRun = true;
     cost = static_cast<int>(limits.size() * rows.size());
+}
+
+int RealSystem::placeOf(Variable x) {
+    const auto [place, isNew] = places.try_emplace(x, static_cast<int>(variables.size()));
+    if (isNew) variables.push_back(x);
+    return place->second;
+}
+
+std::vector<Summand> RealSystem::byPlaces(std::vector<Summand> parts) {
+    for (Summand& part : parts) part.variable = placeOf(part.variable);
+    return parts;
 }
 
 // False: there is no real to lead the search to, or they are too many.
@@ -160,7 +171,7 @@ void RealSystem::chooseUnit(const Core& core) {
             if (const double bound = std::fabs(inDouble(core, side, core.bound(side)));
                 bound <= static_cast<double>(farthest / fewestUnits))
                 largest = std::max(largest, bound);
-    for (const Row& row : rows) largest = std::max(largest, std::fabs(static_cast<double>(row.sum.constant)));
+    for (const RealRow& row : rows) largest = std::max(largest, std::fabs(static_cast<double>(row.sum.constant)));
     for (unit = mostUnits; unit > fewestUnits && largest * static_cast<double>(unit) > farthest;) unit /= 2;
 }
 
@@ -183,10 +194,9 @@ void RealSystem::readLimits(const Core& core, bool withReals) {
         limits[i] = {low(lowSide(variables[i])), -low(highSide(variables[i]))};
     for (std::size_t i = 0; i < rows.size(); ++i) {
         Simplex::Span& span = limits[variables.size() + i] = unlimited;
-        const auto& [sum, relation, condition] = rows[i];
-        if (condition.exists() && !core.isTrue(condition)) continue;
-        span.high = -sum.constant * unit - (relation == RealSum::Relation::below);
-        if (relation == RealSum::Relation::equal) span.low = span.high;
+        if (!isPresent(core, rows[i])) continue;
+        span.high = -rows[i].sum.constant * unit - (rows[i].relation == RealSum::Relation::below);
+        if (rows[i].relation == RealSum::Relation::equal) span.low = span.high;
     }
 }
 
@@ -195,13 +205,21 @@ bool RealSystem::propagate(Core& core) {
     readLimits(core, true);
     if (simplex && !askExactly()) return core.fail(reason(core));
     if (!leader) return true;
-    // Bounds of reals mostly follow from these rows, and are no good reason: the next conflict would lie just beside.
-    for (const bool withReals : {false, true}) {
-        readLimits(core, withReals);
-        if (!findPoint()) return !spare() || core.fail(reason(core));
+    constexpr int mostRounds = 20;
+    for (int round = 0;; ++round) {
+        // Bounds of reals mostly follow from these rows, and are no good reason: the next conflict would lie just
+        // beside.
+        for (const bool withReals : {false, true}) {
+            readLimits(core, withReals);
+            if (findPoint()) continue;
+            if (spare()) return core.fail(reason(core));
+            if (withReals) return true; // nobody knows
+        }
+        const std::vector<double> point = bestPoint(core);
+        if (round < mostRounds && encloseProducts(core, point)) continue;
+        proposePoint(core, point);
+        return true;
     }
-    proposePoint(core);
-    return true;
 }
 
 // False: they can't hold.
@@ -210,6 +228,7 @@ bool RealSystem::askExactly() {
     if (answer == Simplex::Answer::unknown) simplex.reset();
     if (answer != Simplex::Answer::impossible) return true;
     proof = simplex->proof();
+    proof.resize(limits.size()); // it doesn't know of products
     return !spare();
 }
 
@@ -224,40 +243,100 @@ bool RealSystem::findPoint() {
     for (std::size_t i = 0; i < rows.size(); ++i)
         if (rows[i].relation == RealSum::Relation::below) spans[variables.size() + i].high -= inOnes(rough);
     if (leader->ask(spans)) return true;
-    proof = leader->proof();
+    constexpr int few = 40, many = 56;
+    proof = leader->proof(few);
+    if (!spare()) proof = leader->proof(many);
     return false;
 }
 
 bool RealSystem::minimise(Core& core, Variable real) {
-    if (leader && objectives.insert(real).second) core.watch(*this, highSide(real));
-    return leader.has_value();
+    if (!leader || !places.contains(real)) return leader.has_value();
+    if (objectives.empty()) // the narrower the factors, the more is known of their products
+        for (const RealProduct& product : products)
+            for (const Place& factor : {product.x, product.y})
+                for (const Side side : {factor.term.side, opposite(factor.term.side)}) core.watch(*this, side);
+    if (objectives.insert(real).second) core.watch(*this, highSide(real));
+    return true;
+}
+
+std::vector<double> RealSystem::bestPoint(const Core& core) {
+    const auto objective = places.find(core.minimised());
+    if (objective != places.end()) leader->minimise(objective->second);
+    return leader->point();
+}
+
+// Adds what the point breaks of the sums around products; false: there is none. Only a goal makes it worth it.
+bool RealSystem::encloseProducts(const Core& core, const std::vector<double>& point) {
+    if (!places.contains(core.minimised())) return false;
+    const std::size_t before = rows.size();
+    const int bits = 30 - std::ilogb(static_cast<double>(unit)) / 2; // constants are counted in units
+    for (const RealProduct& product : products)
+        for (RealRow& row : product.rowsAgainst(
+                 core, [&](Variable x) { return point[places.at(x)]; }, bits))
+            rows.push_back(std::move(row));
+    for (std::size_t i = before; i < rows.size(); ++i) {
+        sums.push_back(byPlaces(rows[i].sum.parts));
+        leader->add(sums.back());
+    }
+    if (rows.size() > givenRows + mostAdded) dropRows(core);
+    limits.resize(variables.size() + rows.size());
+    return rows.size() != before;
+}
+
+// Of the added ones only the newest stay that hold here.
+void RealSystem::dropRows(const Core& core) {
+    const auto added = rows.begin() + static_cast<std::ptrdiff_t>(givenRows);
+    rows.erase(std::remove_if(added, rows.end(), [&](const RealRow& row) { return !isPresent(core, row); }),
+               rows.end());
+    if (const std::size_t kept = givenRows + mostAdded / 2; rows.size() > kept)
+        rows.erase(added, added + static_cast<std::ptrdiff_t>(rows.size() - kept));
+    sums.clear();
+    for (const RealRow& row : rows) sums.push_back(byPlaces(row.sum.parts));
+    leader.emplace(static_cast<int>(variables.size()), sums);
+}
+
+// Where products lie farthest from the point.
+Literal RealSystem::splitProduct(const Core& core, const std::vector<double>& point) const {
+    if (!places.contains(core.minimised())) return noLiteral;
+    const auto at = [&](Variable x) { return point[places.at(x)]; };
+    Literal part;
+    double farthest = 0;
+    for (const RealProduct& product : products) {
+        const double missing = std::fabs(product.missingAt(at));
+        if (missing <= farthest) continue;
+        if (const Literal l = product.split(core, at); l.exists()) {
+            part = l;
+            farthest = missing;
+        }
+    }
+    return part;
 }
 
 // The best point where all rows hold. Where a condition is still open, that comes first: the row holds there, or it
 // needn't.
-void RealSystem::proposePoint(Core& core) {
-    const auto objective = std::find(variables.begin(), variables.end(), core.minimised());
-    if (objective != variables.end()) leader->minimise(static_cast<int>(objective - variables.begin()));
-    const std::vector<double> point = leader->point();
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        const Literal condition = rows[i].condition;
-        if (!condition.exists() || core.isTrue(condition) || core.isFalse(condition)) continue;
+void RealSystem::proposePoint(Core& core, const std::vector<double>& point) {
+    for (std::size_t i = 0; i < givenRows; ++i) {
+        if (rows[i].conditions.empty()) continue;
+        const Literal condition = rows[i].conditions[0]; // the only one
+        if (core.isTrue(condition) || core.isFalse(condition)) continue;
         const double beyond = point[variables.size() + i] + static_cast<double>(rows[i].sum.constant);
         const bool holds = rows[i].relation == RealSum::Relation::equal ? std::fabs(beyond) < close : beyond < close;
         return core.propose({holds ? condition : ~condition});
     }
     if (const Literal rounded = roundWhole(core, point); rounded.exists()) return core.propose({rounded});
+    if (const Literal part = splitProduct(core, point); part.exists()) return core.propose({part});
     Literals wholes, reals, following; // the last is decided first
     for (std::size_t i = 0; i < variables.size(); ++i) {
         const Variable x = variables[i];
         const bool isReal = core.kind(x) == Kind::real;
         const Value value = isReal ? cellOf(point[i]) : std::llround(point[i]);
-        Literals& way = !isReal ? wholes : core.isFollowing(x) ? following : reals;
+        const bool isGiven = core.isFollowing(x) || x == core.minimised();
+        Literals& way = !isReal ? wholes : isGiven ? following : reals;
         way.insert(way.end(), {atMost(x, value), atLeast(x, value)});
     }
     following.insert(following.end(), reals.begin(), reals.end());
     following.insert(following.end(), wholes.begin(), wholes.end());
-    core.propose(std::move(following));
+    core.propose(std::move(following), products.empty());
 }
 
 // A whole number that isn't one at the point: that which is nearest to one goes there. None: all are.
@@ -304,8 +383,8 @@ Literals RealSystem::reason(const Core& core) const {
         const Value factor = proof[i];
         if (factor == 0) continue;
         if (i >= variables.size()) {
-            const Literal condition = rows[i - variables.size()].condition;
-            if (condition.exists()) because.push_back(condition);
+            const Literals& conditions = rows[i - variables.size()].conditions;
+            because.insert(because.end(), conditions.begin(), conditions.end());
             continue;
         }
         const Side side = factor > 0 ? lowSide(variables[i]) : highSide(variables[i]);

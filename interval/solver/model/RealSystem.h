@@ -1,7 +1,8 @@
 #pragma once
 #include "interval/solver/core/RoundedSimplex.h"
 #include "interval/solver/core/Simplex.h"
-#include "interval/solver/model/Operand.h"
+#include "interval/solver/model/RealProduct.h"
+#include <map>
 #include <set>
 
 // Sums of reals taken together: x >= y + 0.1 and y >= x + 0.1 can't both hold.
@@ -17,22 +18,20 @@ namespace interval {
 
 class RealSystem final : public Statement {
 public:
-    struct Row { // sum compared with 0, whenever the condition holds; its variables may be real
-        WholeSum sum;
-        RealSum::Relation relation;
-        Literal condition;
-    };
     // Once all is stated: what is known of the whole numbers among them counts, too.
-    static void post(Core& core, std::vector<Row> rows);
+    static void post(Core& core, std::vector<RealRow> rows, const std::vector<RealProduct>& products);
 
     bool propagate(Core& core) override;
     bool minimise(Core& core, Variable real) override;
 
 private:
-    RealSystem(const Core& core, std::vector<Row> rows);
+    RealSystem(const Core& core, std::vector<RealRow> rows, std::vector<RealProduct> products);
 
-    std::vector<Row> rows;
+    std::vector<RealRow> rows; // behind the given ones those around products
+    std::size_t givenRows;
+    std::vector<RealProduct> products;
     std::vector<Variable> variables;
+    std::map<Variable, int> places;
     std::vector<std::vector<Summand>> sums; // of the rows, by place of the variables
     Value unit = 1;                         // so many are 1
     std::vector<Simplex::Span> limits;      // of the variables, then of the sums
@@ -42,14 +41,20 @@ private:
     std::optional<RoundedSimplex> leader;
     std::set<Variable> objectives; // that it watches
 
-    static void postAll(Core& core, const std::vector<Row>& rows);
+    static void postAll(Core& core, const std::vector<RealRow>& rows, const std::vector<RealProduct>& products);
+    int placeOf(Variable x);
+    std::vector<Summand> byPlaces(std::vector<Summand> parts);
     bool lead(const Core& core);
     void chooseUnit(const Core& core);
     Value lowInUnits(const Core& core, Side side, Value bound) const;
     void readLimits(const Core& core, bool withReals);
     bool askExactly();
     bool findPoint();
-    void proposePoint(Core& core);
+    std::vector<double> bestPoint(const Core& core);
+    bool encloseProducts(const Core& core, const std::vector<double>& point);
+    void dropRows(const Core& core);
+    void proposePoint(Core& core, const std::vector<double>& point);
+    Literal splitProduct(const Core& core, const std::vector<double>& point) const;
     Literal roundWhole(const Core& core, const std::vector<double>& point) const;
     std::optional<__int128> spare() const;
     Literals reason(const Core& core) const;

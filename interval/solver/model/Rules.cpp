@@ -398,7 +398,12 @@ void Rules::noteRow(RealTerms sum, RealSum::Relation relation, Literal condition
         sum.rounding = 0;
         whole = wholeDecimals.inWholeFactors(sum);
     }
-    if (whole) realRows.push_back({std::move(*whole), relation, condition});
+    if (whole) realRows.push_back({std::move(*whole), relation, condition.exists() ? Literals{condition} : Literals{}});
+}
+
+void Rules::noteProduct(const RealProduct& product) {
+    if (!product.z.whole && variableOf(product.z.term.side) != 0) core.letFollow(variableOf(product.z.term.side));
+    realProducts.push_back(product);
 }
 
 void Rules::noteLargest(const std::vector<Term>& reals, Term largest) {

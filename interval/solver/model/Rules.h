@@ -43,13 +43,14 @@ public:
         requireAtMostZero(std::move(sum), RealSum::Relation::equal, condition);
     }
 
-    // What sums of reals should know of the largest of some.
+    // What sums of reals should know of the largest of some, and of products.
     void noteLargest(const std::vector<Term>& reals, Term largest);
+    void noteProduct(const RealProduct& product);
 
     // Once all is stated.
     void finish() {
         secondLook.run();
-        RealSystem::post(core, std::move(realRows));
+        RealSystem::post(core, std::move(realRows), realProducts);
     }
 
     const Decimals& decimals() const { return wholeDecimals; }
@@ -75,7 +76,8 @@ private:
     SecondLook secondLook{core, *this, products};
     KeyTable<Variable> sums, bounds; // variables for sums, and booleans for bounds
     KeyTable<Literal> comparisons, realComparisons;
-    std::vector<RealSystem::Row> realRows;
+    std::vector<RealRow> realRows;
+    std::vector<RealProduct> realProducts;
 };
 
 } // namespace interval

@@ -154,18 +154,21 @@ Literal Branching::towardsSums() {
     if (proposalsSeen != core.proposalCount()) {
         if (way.empty() && pointsLeft > 0) { // what follows from each step changes the proposal a little
             way = core.lastProposal();
+            wayIsExact = core.lastProposalIsExact();
             proposalsSeen = core.proposalCount();
             pointsLeft -= way.size() > 1;
         }
     } else if (const auto point = core.takeSolutionOfSums(); !point.empty()) {
         way.clear();
+        wayIsExact = true;
         for (const auto& [x, value] : point) way.insert(way.end(), {atMost(x, value), atLeast(x, value)});
     }
     while (!way.empty()) {
         const Literal next = nearestTo(way.back());
         way.pop_back();
         if (core.isFalse(next)) way.clear();
-        if (!core.isTrue(next) && !core.isFalse(next)) return next;
+        const bool counts = wayIsExact || open(variableOf(next.side));
+        if (counts && !core.isTrue(next) && !core.isFalse(next)) return next;
     }
     return noLiteral;
 }

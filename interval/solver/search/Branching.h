@@ -60,8 +60,9 @@ private:
     std::vector<Variable> order;
     std::vector<Variable> choices; // none: there are too many variables
     int lowestFailures = 0, lowestPause = 0;
-    Literals way;          // to a point that satisfies all sums, the next step last
-    int proposalsSeen = 0; // by statements, in this descent
+    Literals way;           // to a point that satisfies all sums, the next step last
+    bool wayIsExact = true; // else it ends where all values are known up to the accuracy
+    int proposalsSeen = 0;  // by statements, in this descent
     // Proposed points may break a limit by their last digits: each refutes only itself, and the next lies just beside.
     static constexpr int mostPoints = 8;
     int pointsLeft = mostPoints; // in this descent

@@ -260,6 +260,23 @@ TEST(PlandefModels, TheSmallestDeviationsAreFoundAtOnce) {
     EXPECT_NEAR(bestWorth(text), best, 1e-3);
 }
 
+// Areas, prices, speeds, lots, squares: calculus knows the best.
+TEST(PlandefModels, TheBestOfSmoothCurvesIsFoundAtOnce) {
+    const std::pair<const char*, double> cases[] = {
+        {"real a; real b; a >= 0; b >= 0; 2 * a + 2 * b = 40; worth = a * b;", 100},
+        {"real price; price >= 1; price <= 50; worth = (price - 8.5) * (1000 - 20 * price);", 20.75 * 415},
+        {"real lot; lot >= 1; lot <= 10000; worth = 0.0 - 60000 / lot - 1.5 * lot;", -600},
+        {"real a; real b; a >= 0 - 3; a <= 5; b >= 0 - 7; b <= 2; worth = a * b;", 21}, // 10 is the best around it
+        {"real side; side >= 1; side <= 9; int count; count in {1..20}; count * side ^ 2 <= 81; worth = count * side;",
+         std::sqrt(81.0 * 20)},
+        {"real start; real slope; start >= 0 - 10; start <= 10; slope >= 0 - 10; slope <= 10;"
+         "worth = 0.0 - (start + slope - 2.1) ^ 2 - (start + 2 * slope - 3.9) ^ 2 - (start + 3 * slope - 6.2) ^ 2"
+         "            - (start + 4 * slope - 7.8) ^ 2 - (start + 5 * slope - 10.1) ^ 2;",
+         -0.107},
+    };
+    for (const auto& [text, best] : cases) EXPECT_NEAR(bestWorth(text), best, 1e-3) << text;
+}
+
 // One that is found to be better by the last digits must not keep the others out.
 TEST(PlandefModels, AllThatAreAsGoodAreListed) {
     NamedProject p(5);
