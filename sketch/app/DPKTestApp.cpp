@@ -30,7 +30,11 @@
 namespace {
 
 constexpr char format[] = "DPKTest";
-constexpr unsigned secondsForReading = 20;
+// A damaged file can keep the reader busy for ever. A sound one takes a fiftieth of this.
+rlim_t SecondsForReading(const QByteArray& bytes) {
+    constexpr int megabyte = 1'000'000;
+    return 2 + bytes.size() / megabyte;
+}
 
 // The numbers of the reader's answers differ from release to release, their names don't.
 int TextFor(PCDM_ReaderStatus status) {
@@ -111,19 +115,19 @@ bool HoldsSketch(const Handle(TDocStd_Document) & document) {
     return true;
 }
 
-// The work's answer, an exit code, from a process of its own. Whatever it does to itself stays there; a crash or
-// endless work answers `failed`.
+// The work's answer, an exit code, from a process of its own. Whatever it does to itself stays there; a crash or work
+// without an end answers `failed`.
 template <class Work>
-int AskElsewhere(const Work& work, int failed) {
+int AskElsewhere(const Work& work, rlim_t seconds, int failed) {
     const pid_t child = fork();
     if (child < 0) return failed;
     if (child == 0) {
         for (const int fault : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGALRM, SIGXCPU})
             std::signal(fault, SIG_DFL);
-        const rlimit noCore{0, 0}, time{secondsForReading, secondsForReading};
+        const rlimit noCore{0, 0}, time{seconds, seconds};
         setrlimit(RLIMIT_CORE, &noCore);
         setrlimit(RLIMIT_CPU, &time);
-        alarm(2 * secondsForReading);
+        alarm(20 + 2 * static_cast<unsigned>(seconds)); // it may sleep, too
         const int nowhere = open("/dev/null", O_WRONLY);
         dup2(nowhere, STDOUT_FILENO);
         dup2(nowhere, STDERR_FILENO);
@@ -185,7 +189,7 @@ int DPKTestApp::Read(const QString& path, Handle(TDocStd_Document) & document) {
             Handle(TDocStd_Document) opened;
             return read(opened);
         },
-        ErrorReading);
+        SecondsForReading(bytes), ErrorReading);
     if (answer) return answer;
 
     Handle(TDocStd_Document) opened;
