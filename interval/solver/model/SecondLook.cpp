@@ -3,6 +3,7 @@
 #include "interval/solver/model/Polynomial.h"
 #include "interval/solver/model/Rules.h"
 #include "interval/solver/model/Substitution.h"
+#include "interval/solver/model/remainders.h"
 #include "interval/solver/model/sums.h"
 #include "interval/solver/statements/Largest.h"
 #include <algorithm>
@@ -136,6 +137,16 @@ void SecondLook::postLinear(const WholeSum& sum, Variable value) {
     rules.requireZero(std::move(linear), noLiteral);
 }
 
+// What one equality leaves for a variable may be too much for the next one, in the fewest variables that they share.
+void SecondLook::noteRemainders(WholeSum sum, Value value, const Substitution& known) {
+    constexpr std::size_t most = 100;
+    if (std::abs(value) >= valueLimit || withRemainders.size() == most) return; // it may lie beyond
+    sum.constant = limited(__int128{sum.constant} - value);
+    known.apply(sum);
+    normalise(core, sum);
+    withRemainders.push_back(std::move(sum));
+}
+
 // A simpler sum that is below, at or above zero when the value is.
 void SecondLook::tieSign(const WholeSum& sum, Variable value) {
     std::optional<WholeSum> sign = reduced(core, sum);
@@ -153,6 +164,7 @@ void SecondLook::run() {
     const Substitution known(core);
     shortenLimits(known);
     for (WholeSum& zero : std::exchange(zeros, {})) {
+        noteRemainders(zero, 0, known);
         postSubstituted(zero, 0, known);
         normalise(core, zero);
         postAsWhole(zero, 0, false);
@@ -161,12 +173,14 @@ void SecondLook::run() {
     for (const WholeSum& zero : known.equalities()) postGrouped(zero);
     while (products.hasNew()) // signs may bring new ones
         for (auto& [sum, value] : products.takeNew()) {
+            if (core.fixed(value)) noteRemainders(sum, core.low(value), known);
             tieSign(sum, value);
             postSubstituted(sum, value, known);
             postFactored(sum, value);
             if (!sum.products.empty()) postLinear(sum, value);
             postValue(std::move(sum), value, false);
         }
+    if (!roundByRemainders(core, std::exchange(withRemainders, {}))) core.addClause({});
 }
 
 } // namespace interval

@@ -28,8 +28,9 @@ private:
     Core& core;
     Rules& rules;
     JoinedProducts& products;
-    std::vector<Limit> limits;   // those of several variables, up to some number
-    std::vector<WholeSum> zeros; // linear ones with factors
+    std::vector<Limit> limits;            // those of several variables, up to some number
+    std::vector<WholeSum> zeros;          // linear ones with factors
+    std::vector<WholeSum> withRemainders; // these are zero, too
 
     void settleExtremes();
     void shortenLimits(const Substitution& known);
@@ -39,6 +40,7 @@ private:
     void postFactored(const WholeSum& sum, Variable value);
     void postGrouped(const WholeSum& zero);
     void postLinear(const WholeSum& sum, Variable value);
+    void noteRemainders(WholeSum sum, Value value, const Substitution& known);
     void tieSign(const WholeSum& sum, Variable value);
 };
 

@@ -1,4 +1,5 @@
 #include "interval/solver/model/Polynomial.h"
+#include "interval/solver/model/remainders.h"
 #include "interval/solver/search/Search.h"
 #include <gtest/gtest.h>
 #include <random>
@@ -147,6 +148,71 @@ TEST(Polynomial, IsRefutedByRemainders) {
         for (int i = 0; i < 3; ++i) core.newVariable(0, 2'000'000'000);
         postPolynomial(core, {parts, 0, products}, core.newVariable(value, value));
         EXPECT_EQ(core.propagate(), isPossible);
+    }
+}
+
+// One equality leaves the factors odd, or no multiples of 3; the next one doesn't.
+TEST(Remainders, TellWhatSeveralEqualitiesLeave) {
+    constexpr Value endless = 2'000'000'001; // odd, and a multiple of 3
+    struct Case {
+        const char* name;
+        std::vector<WholeSum> zeros;
+        Value first, last; // of x; none where these are impossible
+    };
+    const WholeSum oddProduct{{{-2, 3}}, -1, {{1, {2, 1}}}};
+    const Case cases[] = {
+        {"x*y = 2*z + 1", {oddProduct}, 1, endless},
+        {"and 7*x = 3*u", {oddProduct, {{{7, 1}, {-3, 4}}}}, 3, endless},
+        {"and 3*x = 8*u", {oddProduct, {{{3, 1}, {-8, 4}}}}, 1, 0},
+        {"and 10800*x = 28800*u", {oddProduct, {{{10'800, 1}, {-28'800, 4}}}}, 1, 0},
+        {"x*x = 3*y + 1 and x = 3*z", {{{{-3, 2}}, -1, {{1, {1, 1}}}}, {{{1, 1}, {-3, 3}}}}, 1, 0},
+    };
+    for (const auto& [name, zeros, first, last] : cases) {
+        SCOPED_TRACE(name);
+        Core core;
+        for (int i = 0; i < 4; ++i) core.newVariable(0, endless);
+        ASSERT_EQ(roundByRemainders(core, zeros), first <= last);
+        if (first > last) continue;
+        EXPECT_EQ(core.low(1), first);
+        EXPECT_EQ(core.high(1), last);
+    }
+}
+
+TEST(Remainders, LeaveAllSolutions) {
+    constexpr int models = 3000, variables = 3;
+    for (unsigned seed = 0; seed < models; ++seed) {
+        std::mt19937 random(seed);
+        const auto pick = [&](Value low, Value high) { return low + static_cast<Value>(random() % (high - low + 1)); };
+        Core core;
+        Point some;
+        std::vector<Variable> all;
+        for (int i = 0; i < variables; ++i) {
+            const Value low = pick(-20, 20);
+            all.push_back(core.newVariable(low, low + pick(0, 12)));
+            some.push_back(pick(low, core.high(all.back())));
+        }
+        const auto any = [&] { return all[static_cast<std::size_t>(pick(0, variables - 1))]; };
+        std::vector<WholeSum> zeros;
+        for (Value count = pick(1, 3); count > 0; --count) {
+            WholeSum zero{{{pick(-9, 9), any()}}, 0, {{pick(1, 9), {any(), any()}}}};
+            zero.constant = pick(0, 3) == 0 ? pick(-9, 9) : -static_cast<Value>(valueAt(zero, all, some));
+            zeros.push_back(std::move(zero));
+        }
+        std::vector<Point> solutions;
+        for (Value x = core.low(all[0]); x <= core.high(all[0]); ++x)
+            for (Value y = core.low(all[1]); y <= core.high(all[1]); ++y)
+                for (Value z = core.low(all[2]); z <= core.high(all[2]); ++z)
+                    if (std::all_of(zeros.begin(), zeros.end(), [&](const WholeSum& zero) {
+                            return valueAt(zero, all, {x, y, z}) == 0;
+                        }))
+                        solutions.push_back({x, y, z});
+        SCOPED_TRACE("seed " + std::to_string(seed));
+        ASSERT_TRUE(roundByRemainders(core, zeros) || solutions.empty());
+        for (const Point& solution : solutions)
+            for (std::size_t i = 0; i < all.size(); ++i) {
+                ASSERT_GE(solution[i], core.low(all[i]));
+                ASSERT_LE(solution[i], core.high(all[i]));
+            }
     }
 }
 
