@@ -25,6 +25,15 @@ Side sideOf(const RealPart& part, bool low) {
     return rises == low ? part.place.term.side : opposite(part.place.term.side);
 }
 
+double largestIn(Reals factor) { return std::max(std::fabs(factor.low), std::fabs(factor.high)); }
+double smallestIn(Reals factor) { return std::min(std::fabs(factor.low), std::fabs(factor.high)); }
+
+// The least that the place, or its negative, can be.
+double numberAt(const Place& place, Side side, Value bound) {
+    if (!place.whole) return cellLow(bound);
+    return static_cast<double>(bound + (side == place.term.side ? place.term.offset : -place.term.offset));
+}
+
 } // namespace
 
 RealSum::RealSum(std::vector<RealPart> parts, Reals constant, Relation relation, Literal condition)
@@ -100,19 +109,50 @@ bool RealSum::propagate(Core& core) {
     return true;
 }
 
-void RealSum::explain(const Core& core, Literal, int before, int note, Literals& because) const {
-    const auto add = [&](Side side) {
-        const Value bound = core.boundBefore(side, before);
-        if (bound > core.rootBound(side)) because.push_back({side, bound});
-    };
-    for (int i = 0; i < static_cast<int>(parts.size()); ++i) {
-        if (i == note / ends) continue;
-        const bool both = note % ends == allEnds || parts[i].factor.contains(0);
-        if (both || note % ends == lows) add(sideOf(parts[i], true));
-        if (both || note % ends == highs) add(sideOf(parts[i], false));
+// By the bounds of the others. Where these say more than is needed, each falls back by its share: what is learnt from
+// it holds for many values then.
+void RealSum::explain(const Core& core, Literal needed, int before, int note, Literals& because) const {
+    const int count = static_cast<int>(parts.size()), moved = note / ends;
+    double spare = spareBounds(core, needed, before, note);
+    int left = count - (moved < count);
+    for (int i = 0; i < count; ++i) {
+        if (i == moved) continue;
+        const RealPart& part = parts[i];
+        const double share = spare / left-- / largestIn(part.factor);
+        for (const int end : {lows, highs}) {
+            if (note % ends != end && note % ends != allEnds && !part.factor.contains(0)) continue;
+            const Side side = sideOf(part, end == lows);
+            const Value bound = core.boundBefore(side, before), root = core.rootBound(side);
+            if (bound <= root) continue;
+            const Value enough = part.place.whole ? bound - static_cast<Value>(std::min(share, 0x1p60))
+                                 : share > 0      ? cellOf(cellLow(bound) - share)
+                                                  : bound;
+            const Literal reason{side, std::max(enough, root)};
+            spare -=
+                largestIn(part.factor) * (numberAt(part.place, side, bound) - numberAt(part.place, side, reason.bound));
+            if (reason.bound > root) because.push_back(reason);
+        }
     }
-    const bool moved = note / ends < static_cast<int>(parts.size());
-    if (moved && condition.exists() && condition.bound > core.rootBound(condition.side)) because.push_back(condition);
+    if (moved < count && condition.exists() && condition.bound > core.rootBound(condition.side))
+        because.push_back(condition);
+}
+
+// How far the sum of these ends may fall and still imply what is needed.
+double RealSum::spareBounds(const Core& core, Literal needed, int before, int note) const {
+    const int end = note % ends;
+    if (end == allEnds) return 0;
+    double sum = end == lows ? constant.low : -constant.high, size = std::fabs(sum);
+    for (int i = 0; i < static_cast<int>(parts.size()); ++i) {
+        const RealPart& part = parts[i];
+        if (part.factor.contains(0)) return 0;
+        const Side side = sideOf(part, end == lows);
+        const Value bound = i == note / ends ? (~needed).bound : core.boundBefore(side, before);
+        const double number = numberAt(part.place, side, bound);
+        const double share = number * (number > 0 ? smallestIn(part.factor) : largestIn(part.factor));
+        sum += share;
+        size += std::fabs(share);
+    }
+    return std::isfinite(size) ? std::max(sum - 4 * doubt * size, 0.0) : 0;
 }
 
 } // namespace interval

@@ -30,6 +30,8 @@ public:
 private:
     RealSum(std::vector<RealPart> parts, boxarith::Reals constant, Relation relation, Literal condition);
 
+    double spareBounds(const Core& core, Literal needed, int before, int note) const;
+
     std::vector<RealPart> parts;
     boxarith::Reals constant;
     Relation relation;

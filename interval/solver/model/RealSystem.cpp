@@ -127,6 +127,10 @@ void RealSystem::postAll(Core& core, const std::vector<RealRow>& rows, const std
         for (const Literal condition : row.conditions) watched.push_back(condition.side);
     for (const Variable x : system->variables)
         if (leads && core.kind(x) != Kind::real) watched.insert(watched.end(), {lowSide(x), highSide(x)});
+    if (leads) // the narrower the factors, the more is known of their products
+        for (const RealProduct& product : products)
+            for (const Place& factor : {product.x, product.y})
+                watched.insert(watched.end(), {factor.term.side, opposite(factor.term.side)});
     if (leads || !watched.empty()) core.post(std::move(system), watched);
 }
 
@@ -251,10 +255,6 @@ bool RealSystem::findPoint() {
 
 bool RealSystem::minimise(Core& core, Variable real) {
     if (!leader || !places.contains(real)) return leader.has_value();
-    if (objectives.empty()) // the narrower the factors, the more is known of their products
-        for (const RealProduct& product : products)
-            for (const Place& factor : {product.x, product.y})
-                for (const Side side : {factor.term.side, opposite(factor.term.side)}) core.watch(*this, side);
     if (objectives.insert(real).second) core.watch(*this, highSide(real));
     return true;
 }
@@ -265,9 +265,8 @@ std::vector<double> RealSystem::bestPoint(const Core& core) {
     return leader->point();
 }
 
-// Adds what the point breaks of the sums around products; false: there is none. Only a goal makes it worth it.
+// Adds what the point breaks of the sums around products; false: there is none.
 bool RealSystem::encloseProducts(const Core& core, const std::vector<double>& point) {
-    if (!places.contains(core.minimised())) return false;
     const std::size_t before = rows.size();
     const int bits = 30 - std::ilogb(static_cast<double>(unit)) / 2; // constants are counted in units
     for (const RealProduct& product : products)
@@ -297,7 +296,6 @@ void RealSystem::dropRows(const Core& core) {
 
 // Where products lie farthest from the point.
 Literal RealSystem::splitProduct(const Core& core, const std::vector<double>& point) const {
-    if (!places.contains(core.minimised())) return noLiteral;
     const auto at = [&](Variable x) { return point[places.at(x)]; };
     Literal part;
     double farthest = 0;
