@@ -79,6 +79,7 @@ void PDReader::statement() {
     if (next().word != PDWord::type) {
         const PDToken& first = next();
         expression();
+        if (next().word != PDWord::semicolon) refuseSyntax(); // before anybody asks whether it is a condition
         return statement(first);
     }
     const int type = take(PDWord::type, PDLayout::spaceBehind).code;
@@ -342,9 +343,10 @@ const PDFunction& PDReader::findFunction(const PDToken& name) const {
 const PDParameter& PDReader::nextParameter() const {
     const Open& open = open_.back();
     if (open.kind == Open::members) return owners[open.code];
-    if (open.function->kind == PDFunction::unknown) return anyObject;
+    const PDFunction& function = *open.function;
+    if (function.kind == PDFunction::solver || function.kind == PDFunction::extreme) return number;
     const std::size_t place = std::size_t(open.operands);
-    return place < open.function->parameters.size() ? open.function->parameters[place] : number;
+    return place < function.parameters.size() ? function.parameters[place] : anyObject; // one too many
 }
 
 void PDReader::finishCall(const Open& open) {
