@@ -113,7 +113,7 @@ void CDPKTest2DView::FitEverything() {
         Bounds part;
         for (const auto& object : context_->GetDisplayed()) {
             const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
-            part.Add(box.GetBounds());
+            part.Add(box.GetOwnBounds());
             if (!box.text || pass == 0) continue;
             const Bounds text = box.text->InWindow(mapping_);
             part.Add(Bounds::Between(mapping_.ToSketch(text.low), mapping_.ToSketch(text.high)));

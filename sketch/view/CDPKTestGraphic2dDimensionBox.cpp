@@ -88,17 +88,24 @@ CDPKTestGraphic2dDimensionBox::VisibleParts(const ViewMapping& view) const {
     return {&parts[first], &parts[first + 1]};
 }
 
-void CDPKTestGraphic2dDimensionBox::UpdateBounds() {
-    bounds_ = {};
+Bounds CDPKTestGraphic2dDimensionBox::GetOwnBounds() const {
+    Bounds bounds;
     for (const BoxSegment& segment : segments) {
-        bounds_.Add(segment.from);
-        bounds_.Add(segment.to);
+        bounds.Add(segment.from);
+        bounds.Add(segment.to);
     }
+    for (const BoxCurve& curve : curves)
+        if (!curve.IsContinuation()) bounds.Add(curve.GetBounds());
+    for (const BoxMark& mark : marks) bounds.Add(mark.place);
+    if (line) bounds.Add(line->location);
+    if (text) bounds.Add(text->place);
+    for (const CDPKTestGraphic2dUnscalable& part : parts) bounds.Add(part.anchor);
+    return bounds;
+}
+
+void CDPKTestGraphic2dDimensionBox::UpdateBounds() {
+    bounds_ = GetOwnBounds();
     for (const BoxCurve& curve : curves) bounds_.Add(curve.GetBounds());
-    for (const BoxMark& mark : marks) bounds_.Add(mark.place);
-    if (line) bounds_.Add(line->location);
-    if (text) bounds_.Add(text->place);
-    for (const CDPKTestGraphic2dUnscalable& part : parts) bounds_.Add(part.anchor);
 }
 
 bool CDPKTestGraphic2dDimensionBox::IsVisible(const ViewMapping& view, const Bounds& visible) const {

@@ -128,6 +128,8 @@ struct CDPKTestGraphic2dDimensionBox {
     std::vector<Bounds> SmallSymbols(const ViewMapping& view) const;
     // Of what grows with the view. An infinite line counts by its location.
     const Bounds& GetBounds() const { return bounds_; }
+    // Without continuations: the circle of a flat arc is many times as large as the sketch.
+    Bounds GetOwnBounds() const;
     void UpdateBounds();
     // False when nothing of it can be seen.
     bool IsVisible(const ViewMapping& view, const Bounds& visible) const;
