@@ -16,11 +16,12 @@ void Change(DPKIntVariable& variable, double value) {
     variable.NotifyChanged();
 }
 
-// As a constraint gives it, else as drawn. A rigid set keeps it, whatever is given.
+// As a constraint gives it, else as drawn. A rigid set keeps it, whatever is given, and so do others where that is
+// surplus.
 double GivenRadius(const DPKExtGeoObject& circle) {
     const auto& constraints = circle.GetConstraints();
     const auto given = std::find_if(constraints.begin(), constraints.end(), [](const DPKExtConstraint* c) {
-        return c->GetKind() == DPK_GIVEN_RADIUS && !c->GetCommonRigidSet();
+        return c->GetKind() == DPK_GIVEN_RADIUS && !c->GetCommonRigidSet() && !c->IsLeftToRigidSet();
     });
     return given == constraints.end() ? circle.GetParam(Radius) : (*given)->GetParam(0);
 }

@@ -185,6 +185,8 @@ int DPKRoads::changeSides(const Constraints& sided, const Constraints& leftOut) 
 // A surplus constraint that contradicts the others is told, and they hold.
 int DPKRoads::solveWithoutSurplus() {
     const Constraints surplus = solving_.FindSurplus();
+    // A radius that is left out doesn't say how circles touch.
+    for (DPKExtConstraint* constraint : collectSided()) solving_.RefreshBeforeSolve(*constraint);
     const int result = solving_.Try(true, surplus);
     if (result != DPKDone || doOthersHold() || collectSided().empty()) return result;
     solving_.Restart();

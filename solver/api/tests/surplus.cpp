@@ -227,6 +227,21 @@ TEST(Surplus, AWrongOneIsNamedFromTheFirstSolve) {
     }
 }
 
+// It would reach around the other circle's centre.
+TEST(Surplus, AWrongRadiusDoesntPutTouchingCirclesIntoEachOther) {
+    Drawing drawing;
+    const DPKHandle a = drawing.Circle(0, 0, 1.5), b = drawing.Circle(3, 0, 1.5);
+    DPKCreateFixation(drawing.context, a);
+    const DPKHandle touching = DPKCreateTangency(drawing.context, a, b);
+    const DPKHandle equal = DPKCreateEqualRadius(drawing.context, a, b);
+    drawing.ExpectSolved();
+    const std::vector<double> solved = PlacesIn(drawing);
+    const DPKHandle wrong = DPKCreateRadius(drawing.context, 4, b);
+    EXPECT_EQ(drawing.Solve(), Contradicts);
+    ExpectOnlyTheYoungestSurplus(drawing, {touching, equal, wrong}, false);
+    EXPECT_EQ(PlacesIn(drawing), solved);
+}
+
 // What is known of one figure outlives edits of another, but none of its own.
 TEST(Surplus, IsKnownForEachFigureByItself) {
     for (const Figure& figure : surplusFigures) {
