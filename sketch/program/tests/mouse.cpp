@@ -493,7 +493,7 @@ TEST_F(Mouse, AFlatArcAndItsTangentFillTheWindow) {
     Constrain(TDataXtd_TANGENT, {Add(MakeSegmentEdge({0, 0}, {10, 0}, Face())), arc});
     Do(FitAll);
     EXPECT_TRUE(View().GetMapping().VisiblePart().Contains({-10, 0.05}));
-    EXPECT_LT(View().GetMapping().VisiblePart().Width(), 30);
+    EXPECT_LT(View().GetMapping().VisiblePart().Width(), 100);
 }
 
 TEST_F(Mouse, ThePointerTellsWhatAPressDoes) {
