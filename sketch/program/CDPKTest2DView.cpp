@@ -107,15 +107,32 @@ void CDPKTest2DView::LeaveMode() {
     RedrawAll();
 }
 
+// What has to be in sight: all shapes, and the symbols about them. Who dimensions the radius of a flat arc would
+// otherwise see little but the way to its centre.
+std::vector<const CDPKTestGraphic2dDimensionBox*> CDPKTest2DView::CollectFitted() const {
+    constexpr double closeBy = 5; // sketch units: dimension lines keep a distance, also from the smallest sketch
+    Bounds shapes;
+    for (const auto& object : context_->GetDisplayed())
+        if (!object->GetBox().isSymbol) shapes.Add(object->GetBox().GetOwnBounds());
+    const Bounds surroundings = shapes.Grown(std::max({shapes.Width(), shapes.Height(), closeBy}));
+    std::vector<const CDPKTestGraphic2dDimensionBox*> fitted;
+    for (const auto& object : context_->GetDisplayed()) {
+        const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
+        const Bounds place = box.GetOwnBounds();
+        if (surroundings.Contains(place.low) && surroundings.Contains(place.high)) fitted.push_back(&box);
+    }
+    return fitted;
+}
+
 // Texts and marks keep their size, so how much room they need shows only after a first fit.
 void CDPKTest2DView::FitEverything() {
+    const std::vector<const CDPKTestGraphic2dDimensionBox*> fitted = CollectFitted();
     for (int pass = 0; pass < 3; ++pass) {
         Bounds part;
-        for (const auto& object : context_->GetDisplayed()) {
-            const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
-            part.Add(box.GetOwnBounds());
-            if (!box.text || pass == 0) continue;
-            const Bounds text = box.text->InWindow(mapping_);
+        for (const CDPKTestGraphic2dDimensionBox* box : fitted) {
+            part.Add(box->GetOwnBounds());
+            if (!box->text || pass == 0) continue;
+            const Bounds text = box->text->InWindow(mapping_);
             part.Add(Bounds::Between(mapping_.ToSketch(text.low), mapping_.ToSketch(text.high)));
         }
         if (part.IsEmpty()) return;
@@ -124,6 +141,7 @@ void CDPKTest2DView::FitEverything() {
             part = part.Grown(margin / 2 * std::max(part.Width(), part.Height()) + marks);
         }
         mapping_.Fit(part);
+        context_->GetDisplayed(); // texts find their rows for the new size
     }
     RedrawAll();
 }

@@ -487,10 +487,11 @@ TEST_F(Mouse, ZoomsAndPans) {
     EXPECT_LT((view.GetCentre() - gp_XY(20, 10)).Modulus(), 0.2);
 }
 
-// Their tangency shows the whole circle of the arc, a hundred times as large.
+// Their symbols lead to the centre of the arc, and all around it.
 TEST_F(Mouse, AFlatArcAndItsTangentFillTheWindow) {
     const TDF_Label arc = Add(MakeCircleEdge({0, 1000}, 1000, 1.5 * pi - 0.01, 1.5 * pi, Face()));
     Constrain(TDataXtd_TANGENT, {Add(MakeSegmentEdge({0, 0}, {10, 0}, Face())), arc});
+    Constrain(TDataXtd_RADIUS, {arc}, 1000);
     Do(FitAll);
     EXPECT_TRUE(View().GetMapping().VisiblePart().Contains({-10, 0.05}));
     EXPECT_LT(View().GetMapping().VisiblePart().Width(), 100);
