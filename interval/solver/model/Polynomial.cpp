@@ -41,7 +41,7 @@ private:
     const bool isImplied;
     ProductSum<Value> narrow;
     ProductSum<Wide> wide;
-    Size size = Size::unbounded; // for good
+    Size size = Size::unbounded; // for good; present bounds may leave smaller numbers
     bool hasRemainders = false;  // that allow the value
 
     bool isPlainProduct(const Core& core) const;
@@ -62,9 +62,9 @@ bool PolynomialValue::propagate(Core& core) {
         if (std::abs(wanted) < valueLimit && !remaindersAllow(core, sum, wanted)) return core.fail({});
     }
     if (size != Size::narrow && core.level() == 0) size = sizeNow(core);
-    if (size == Size::narrow) return narrow.propagate(core, *this);
-    if (size == Size::wide || sizeNow(core) != Size::unbounded) return wide.propagate(core, *this);
-    return settle(core);
+    const Size now = size == Size::narrow ? size : sizeNow(core);
+    if (now == Size::narrow) return narrow.propagate(core, *this);
+    return now == Size::wide ? wide.propagate(core, *this) : settle(core);
 }
 
 // x*y, and its value never beyond the range of numbers.
