@@ -44,7 +44,7 @@ protected:
         Dimension(TDataXtd_DISTANCE, {start, left}, 13);
     }
 
-    // Two ends of one size with a hole in each, a straight side and a flat arc.
+    // Two ends of one size with a hole in each, a straight side and a flat arc, still of any length.
     void DrawGasket() {
         const TDF_Label left = AddArc({-30, 0}, 10, 1.6, 4.4), right = AddArc({30, 1}, 10.4, -1.3, 1.55),
                         flat = AddArc({0, 60}, 78, 1.5 * pi - 0.42, 1.5 * pi + 0.44),
@@ -58,7 +58,6 @@ protected:
         Constrain(horizontalCode, {side});
         Dimension(TDataXtd_RADIUS, {left}, 10);
         Dimension(TDataXtd_RADIUS, {holes[0]}, 4);
-        Dimension(TDataXtd_DISTANCE, {Part(side, 0), Part(side, 1)}, 60);
     }
 
     // Points, ends and holes. The centre of a flat arc may go far.
