@@ -4,7 +4,6 @@
 #include "desktop/Texts.h"
 #include "desktop/View.h"
 #include "desktop/menus.h"
-#include "sketch/app/texts.h"
 #include "sketch/program/context_menu.h"
 #include "sketch/program/icons.h"
 #include "sketch/program/program_commands.h"
@@ -17,29 +16,10 @@
 
 #include <algorithm>
 
-namespace {
+using Branch = OutlineLine::Branch;
 
-constexpr int iconSize = 16;
-constexpr int gap = 4;
-constexpr double keyStep = 1024; // between children that have no order of their own
-
-// Children with a number stand in its order, the others in that of the document.
-void SortByKey(std::vector<TDF_Label>& children) {
-    std::vector<std::pair<double, TDF_Label>> keyed;
-    double running = 0, key = 0;
-    for (const TDF_Label& child : children) {
-        if (!GetLabelShape(child).IsNull()) {
-            const std::optional<double> own = GetLabelReal(child);
-            key = own.value_or(running);
-            if (!own) running += keyStep;
-        }
-        keyed.emplace_back(key, child);
-    }
-    std::stable_sort(keyed.begin(), keyed.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-    std::transform(keyed.begin(), keyed.end(), children.begin(), [](const auto& each) { return each.second; });
-}
-
-} // namespace
+static constexpr int iconSize = 16;
+static constexpr int gap = 4;
 
 // Lines --------------------------------------------------------------------------------------------------------------
 
@@ -53,110 +33,66 @@ OutlineList::OutlineList(desktop::View& view) : QAbstractScrollArea(&view), view
 CDPKTestDoc& OutlineList::GetSketch() const { return *static_cast<CDPKTestDoc*>(view_.GetDocument()); }
 
 void OutlineList::SetSketch(CDPKTestDoc* sketch) {
-    sketch_ = sketch;
+    lines_.SetSketch(sketch);
     followed_ = {};
-    // Undo and Redo keep the labels, and what is open with them; another file's are others.
-    const TDocStd_Document* data = sketch ? sketch->GetData().get() : data_;
-    if (std::exchange(data_, data) != data) open_.clear();
     NoteChange();
 }
 
 void OutlineList::NoteChange() {
     widest_ = 0;
-    linesAreValid_ = false;
-    lines_.clear(); // their labels may be gone
+    lines_.Forget(); // their labels may be gone
     viewport()->update();
 }
 
 // Its text is read whenever it is painted; only parts that are shown may be others now.
 void OutlineList::NoteChangeOf(const TDF_Label& label) {
-    if (open_.contains(label)) NoteChange();
+    if (lines_.IsOpen(label)) NoteChange();
     widest_ = 0;
     viewport()->update();
 }
 
-const std::vector<OutlineList::Line>& OutlineList::GetLines() {
-    if (!linesAreValid_) ReadLines();
-    return lines_;
-}
-
-void OutlineList::ReadLines() {
-    linesAreValid_ = true;
-    if (!sketch_) return;
-    std::vector<TDF_Label> geometry, constraints;
-    for (const TDF_Label& label : CollectChildLabels(sketch_->GetSketchLabel()))
-        (GetLabelConstraint(label).IsNull() ? geometry : constraints).push_back(label);
-    AddBranch(OutlineKind::Geometry, geometry);
-    AddBranch(OutlineKind::Constraints, constraints);
-    current_ = std::clamp(current_, 0, static_cast<int>(lines_.size()) - 1);
-    anchor_ = std::clamp(anchor_, 0, static_cast<int>(lines_.size()) - 1);
+const std::vector<OutlineLine>& OutlineList::GetLines() {
+    if (lines_.AreRead()) return lines_.Get();
+    const std::vector<OutlineLine>& lines = lines_.Get();
+    if (lines.empty()) return lines;
+    current_ = std::clamp(current_, 0, static_cast<int>(lines.size()) - 1);
+    anchor_ = std::clamp(anchor_, 0, static_cast<int>(lines.size()) - 1);
     UpdateScrollBars();
-}
-
-void OutlineList::AddBranch(OutlineKind kind, const std::vector<TDF_Label>& children) {
-    const bool isClosed = closedBranches_.contains(static_cast<int>(kind));
-    lines_.push_back({{}, kind, 0, children.empty() ? Branch::None : isClosed ? Branch::Closed : Branch::Open});
-    if (!isClosed) AddLines({}, children, 1);
-}
-
-void OutlineList::AddLines(const TDF_Label& parent, std::vector<TDF_Label> children, int depth) {
-    if (!parent.IsNull()) SortByKey(children);
-    for (const TDF_Label& child : children) {
-        std::vector<TDF_Label> parts = CollectChildLabels(child);
-        const bool isOpen = !parts.empty() && open_.contains(child);
-        lines_.push_back({child, OutlineKind::Geometry, depth,
-                          parts.empty() ? Branch::None
-                          : isOpen      ? Branch::Open
-                                        : Branch::Closed});
-        if (isOpen) AddLines(child, std::move(parts), depth + 1);
-    }
-}
-
-QString OutlineList::GetText(int line) {
-    const Line& shown = GetLines()[line];
-    if (shown.label.IsNull())
-        return desktop::GetText(shown.branchKind == OutlineKind::Geometry ? GeometryText : ConstraintsText);
-    return DescribeLine(*sketch_, shown.label).text;
+    return lines;
 }
 
 void OutlineList::Open(int line) {
     if (GetLines()[line].branch != Branch::Closed) return;
-    if (lines_[line].label.IsNull())
-        closedBranches_.erase(static_cast<int>(lines_[line].branchKind));
-    else
-        open_.insert(lines_[line].label);
+    lines_.Open(line);
     NoteChange();
 }
 
 void OutlineList::Close(int line) {
     if (GetLines()[line].branch != Branch::Open) return;
-    if (lines_[line].label.IsNull())
-        closedBranches_.insert(static_cast<int>(lines_[line].branchKind));
-    else
-        open_.erase(lines_[line].label);
+    lines_.Close(line);
     NoteChange();
 }
 
 int OutlineList::GetCurrentLine() {
-    const std::vector<Line>& lines = GetLines();
+    const std::vector<OutlineLine>& lines = GetLines();
     const auto selected =
-        std::find_if(lines.begin(), lines.end(), [this](const Line& line) { return IsSelected(line); });
+        std::find_if(lines.begin(), lines.end(), [this](const OutlineLine& line) { return IsSelected(line); });
     if (selected != lines.end()) current_ = static_cast<int>(selected - lines.begin());
     return current_;
 }
 
 bool OutlineList::HasSeveralSelected() {
-    const std::vector<Line>& lines = GetLines();
-    return std::count_if(lines.begin(), lines.end(), [this](const Line& line) { return IsSelected(line); }) > 1;
+    const std::vector<OutlineLine>& lines = GetLines();
+    return std::count_if(lines.begin(), lines.end(), [this](const OutlineLine& line) { return IsSelected(line); }) > 1;
 }
 
 // Selection ----------------------------------------------------------------------------------------------------------
 
-bool OutlineList::IsSelected(const Line& line) const {
-    return !line.label.IsNull() && sketch_->IsLabelSelected(line.label);
+bool OutlineList::IsSelected(const OutlineLine& line) const {
+    return !line.label.IsNull() && lines_.GetSketch()->IsLabelSelected(line.label);
 }
 
-void OutlineList::Select(const Line& line) {
+void OutlineList::Select(const OutlineLine& line) {
     if (!line.label.IsNull()) GetSketch().SelectLabel(line.label, &view_);
 }
 
@@ -166,11 +102,11 @@ void OutlineList::GoTo(int line, Qt::KeyboardModifiers modifiers) {
     const bool joins = modifiers & Qt::ControlModifier;
     if (!joins) GetSketch().ClearSelection();
     if (modifiers & Qt::ShiftModifier) {
-        for (int i = std::min(anchor_, current_); i <= std::max(anchor_, current_); ++i) Select(lines_[i]);
+        for (int i = std::min(anchor_, current_); i <= std::max(anchor_, current_); ++i) Select(GetLines()[i]);
         return;
     }
     anchor_ = current_;
-    const Line& there = lines_[current_];
+    const OutlineLine& there = GetLines()[current_];
     if (joins && IsSelected(there))
         GetSketch().DeselectLabel(there.label, &view_);
     else
@@ -179,7 +115,7 @@ void OutlineList::GoTo(int line, Qt::KeyboardModifiers modifiers) {
 
 void OutlineList::WalkTo(int line) {
     if (GetLines().empty()) return;
-    current_ = std::clamp(line, 0, static_cast<int>(lines_.size()) - 1);
+    current_ = std::clamp(line, 0, static_cast<int>(GetLines().size()) - 1);
     ScrollTo(current_);
     viewport()->update();
 }
@@ -191,11 +127,10 @@ void OutlineList::Follow(const TDF_Label& selectedElsewhere) {
     const auto follow = [this] {
         const TDF_Label label = std::exchange(followed_, {});
         if (label.IsNull() || !isVisible()) return; // its sketch or its window has just closed
-        const std::vector<Line>& lines = GetLines();
-        const auto line =
-            std::find_if(lines.begin(), lines.end(), [&](const Line& each) { return each.label == label; });
-        if (line == lines.end()) return;
-        current_ = anchor_ = static_cast<int>(line - lines.begin());
+        GetLines();
+        const int line = lines_.Find(label);
+        if (line < 0) return;
+        current_ = anchor_ = line;
         ScrollTo(current_);
     };
     QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);
@@ -203,24 +138,26 @@ void OutlineList::Follow(const TDF_Label& selectedElsewhere) {
 
 void OutlineList::OpenOrGoDown() {
     const int line = GetCurrentLine();
-    const Branch branch = lines_[line].branch;
+    const Branch branch = GetLines()[line].branch;
     if (branch == Branch::Closed) Open(line);
     if (branch == Branch::Open) GoTo(line + 1, {});
 }
 
 void OutlineList::CloseOrGoUp() {
-    const int line = GetCurrentLine(), depth = lines_[line].depth;
-    if (lines_[line].branch == Branch::Open) return Close(line);
+    const int line = GetCurrentLine(), depth = GetLines()[line].depth;
+    if (GetLines()[line].branch == Branch::Open) return Close(line);
     int parent = line;
-    while (parent > 0 && lines_[parent].depth >= depth) --parent;
-    if (lines_[parent].depth < depth) GoTo(parent, {});
+    while (parent > 0 && GetLines()[parent].depth >= depth) --parent;
+    if (GetLines()[parent].depth < depth) GoTo(parent, {});
 }
 
 // Events -------------------------------------------------------------------------------------------------------------
 
 int OutlineList::LineHeight() const { return std::max(iconSize, fontMetrics().height()) + gap; }
 
-int OutlineList::TextLeft(const Line& line) const { return (line.depth + 1) * (iconSize + gap) + iconSize + 2 * gap; }
+int OutlineList::TextLeft(const OutlineLine& line) const {
+    return (line.depth + 1) * (iconSize + gap) + iconSize + 2 * gap;
+}
 
 QRect OutlineList::GetLineRect(int line) {
     GetLines();
@@ -246,8 +183,8 @@ void OutlineList::ScrollTo(int line) {
 void OutlineList::UpdateScrollBars() {
     verticalScrollBar()->setPageStep(viewport()->height());
     verticalScrollBar()->setSingleStep(LineHeight());
-    verticalScrollBar()->setRange(0,
-                                  std::max(0, static_cast<int>(lines_.size()) * LineHeight() - viewport()->height()));
+    verticalScrollBar()->setRange(
+        0, std::max(0, static_cast<int>(lines_.GetReadCount()) * LineHeight() - viewport()->height()));
     horizontalScrollBar()->setPageStep(viewport()->width());
     horizontalScrollBar()->setSingleStep(iconSize);
     horizontalScrollBar()->setRange(0, std::max(0, widest_ - viewport()->width()));
@@ -263,10 +200,10 @@ void OutlineList::resizeEvent(QResizeEvent* event) {
 // The line itself only where it doesn't fit.
 QString OutlineList::GetTip(int line) {
     const QString text = GetText(line);
-    const int left = TextLeft(lines_[line]) - horizontalScrollBar()->value();
+    const int left = TextLeft(GetLines()[line]) - horizontalScrollBar()->value();
     const bool fits = left >= 0 && left + fontMetrics().horizontalAdvance(text) <= viewport()->width();
-    const TDF_Label& label = lines_[line].label;
-    const QStringList whole = label.IsNull() ? QStringList(text) : DescribeWhole(*sketch_, label);
+    const TDF_Label& label = GetLines()[line].label;
+    const QStringList whole = label.IsNull() ? QStringList(text) : DescribeWhole(*lines_.GetSketch(), label);
     return whole.mid(fits).join(QLatin1Char('\n'));
 }
 
@@ -294,7 +231,7 @@ void OutlineList::paintEvent(QPaintEvent*) {
 }
 
 void OutlineList::PaintLine(QPainter& painter, int number) {
-    const Line& line = lines_[number];
+    const OutlineLine& line = GetLines()[number];
     const QRect place = GetLineRect(number);
     const bool isSelected = IsSelected(line);
     if (isSelected) painter.fillRect(place, palette().highlight());
@@ -307,8 +244,7 @@ void OutlineList::PaintLine(QPainter& painter, int number) {
         style()->drawPrimitive(QStyle::PE_IndicatorBranch, &box, &painter, this);
     }
 
-    const OutlineText text =
-        line.label.IsNull() ? OutlineText{GetText(number), line.branchKind} : DescribeLine(*sketch_, line.label);
+    const OutlineText text = lines_.Describe(number);
     const int left = TextLeft(line) - horizontalScrollBar()->value();
     const QRect icon(left - iconSize - gap, place.top() + (place.height() - iconSize) / 2, iconSize, iconSize);
     KindIcon(text.kind).paint(&painter, icon, Qt::AlignCenter, isSelected ? QIcon::Selected : QIcon::Normal);
@@ -328,18 +264,18 @@ void OutlineList::PaintLine(QPainter& painter, int number) {
 void OutlineList::mousePressEvent(QMouseEvent* event) {
     const int line = LineAt(event->position().toPoint());
     if (line < 0) {
-        if (sketch_ && event->modifiers() == Qt::NoModifier) GetSketch().ClearSelection();
+        if (lines_.GetSketch() && event->modifiers() == Qt::NoModifier) GetSketch().ClearSelection();
         return;
     }
-    if (lines_[line].branch != Branch::None && GetBoxRect(line).contains(event->position().toPoint())) {
-        if (lines_[line].branch == Branch::Open)
+    if (GetLines()[line].branch != Branch::None && GetBoxRect(line).contains(event->position().toPoint())) {
+        if (GetLines()[line].branch == Branch::Open)
             Close(line);
         else
             Open(line);
         return;
     }
     // A menu on a selected line is for all that is selected.
-    if (event->button() == Qt::LeftButton || !IsSelected(lines_[line])) GoTo(line, event->modifiers());
+    if (event->button() == Qt::LeftButton || !IsSelected(GetLines()[line])) GoTo(line, event->modifiers());
 }
 
 void OutlineList::mouseDoubleClickEvent(QMouseEvent* event) {
@@ -406,7 +342,7 @@ void OutlineList::Search(const QString& letter) {
 }
 
 void OutlineList::contextMenuEvent(QContextMenuEvent* event) {
-    if (!sketch_) return;
+    if (!lines_.GetSketch()) return;
     QPoint place = event->globalPos();
     if (event->reason() == QContextMenuEvent::Keyboard)
         place = viewport()->mapToGlobal(GetLineRect(GetCurrentLine()).intersected(viewport()->rect()).center());

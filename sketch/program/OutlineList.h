@@ -1,31 +1,18 @@
 #pragma once
-// The lines of the outline.
-//
-// They are read from the document when they are next needed after a change, and the selection is the document's own, so
-// there is nothing that could get out of step. Branches are closed until somebody opens them.
+// The outline of a sketch on the screen: its lines can be read, selected, opened and found by mouse and keys. The
+// selection is the document's own.
 
-#include "sketch/app/CDPKTestDoc.h"
-#include "sketch/program/outline_texts.h"
+#include "sketch/program/OutlineLines.h"
 
 #include <QAbstractScrollArea>
 #include <QElapsedTimer>
-#include <QPointer>
-
-#include <unordered_set>
 
 class OutlineList : public QAbstractScrollArea {
 public:
     explicit OutlineList(desktop::View& view);
 
-    enum class Branch { None, Closed, Open };
-    struct Line {
-        TDF_Label label; // null: one of the two main branches
-        OutlineKind branchKind = OutlineKind::Geometry;
-        int depth = 0;
-        Branch branch = Branch::None;
-    };
-    const std::vector<Line>& GetLines();
-    QString GetText(int line);
+    const std::vector<OutlineLine>& GetLines();
+    QString GetText(int line) { return lines_.Describe(line).text; }
     QRect GetBoxRect(int line); // of the sign that opens the branch
     QRect GetLineRect(int line);
 
@@ -59,14 +46,11 @@ protected:
 
 private:
     CDPKTestDoc& GetSketch() const;
-    void ReadLines();
-    void AddBranch(OutlineKind kind, const std::vector<TDF_Label>& children);
-    void AddLines(const TDF_Label& parent, std::vector<TDF_Label> children, int depth);
-    bool IsSelected(const Line& line) const;
-    void Select(const Line& line);
+    bool IsSelected(const OutlineLine& line) const;
+    void Select(const OutlineLine& line);
     int LineAt(const QPoint& place);
     int LineHeight() const;
-    int TextLeft(const Line& line) const;
+    int TextLeft(const OutlineLine& line) const;
     QString GetTip(int line);
     void PaintLine(QPainter& painter, int number);
     void ScrollTo(int line);
@@ -75,12 +59,7 @@ private:
     void Search(const QString& letter);
 
     desktop::View& view_;
-    QPointer<CDPKTestDoc> sketch_;
-    std::vector<Line> lines_;
-    bool linesAreValid_ = false;
-    const TDocStd_Document* data_ = nullptr; // to which the open labels belong
-    std::unordered_set<TDF_Label, LabelHash> open_;
-    std::unordered_set<int> closedBranches_; // kinds
+    OutlineLines lines_;
     int current_ = 0;
     int anchor_ = 0;     // where a range of lines begins
     TDF_Label followed_; // once all that waits is done

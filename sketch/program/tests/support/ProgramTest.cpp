@@ -45,7 +45,7 @@ OutlineList& ProgramTest::Outline() {
 int ProgramTest::LineOf(const TDF_Label& label) {
     const auto& lines = Outline().GetLines();
     const auto found =
-        std::find_if(lines.begin(), lines.end(), [&](const OutlineList::Line& line) { return line.label == label; });
+        std::find_if(lines.begin(), lines.end(), [&](const OutlineLine& line) { return line.label == label; });
     return found == lines.end() ? -1 : static_cast<int>(found - lines.begin());
 }
 
