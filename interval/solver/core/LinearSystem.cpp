@@ -6,7 +6,7 @@ namespace interval {
 
 // Sums that only differ in their limit, or in all signs, are one.
 LinearSystem::LinearSystem(const std::vector<Inequality>& rows) {
-    constexpr std::size_t largest = 200; // each question costs its square
+    constexpr std::size_t largest = 200, mostWork = largest * largest / 2; // a step of a question costs that much
     std::map<std::vector<Value>, std::size_t> known;
     std::map<Variable, int> places;
     std::vector<std::vector<Summand>> parts;
@@ -36,7 +36,8 @@ LinearSystem::LinearSystem(const std::vector<Inequality>& rows) {
         (sign > 0 ? sum.highs : sum.lows).push_back({sign * static_cast<Value>(row.limit), std::move(row.conditions)});
     }
     limits.resize(variables.size() + sums.size());
-    if (limits.size() <= largest) simplex.emplace(static_cast<int>(variables.size()), parts);
+    if (limits.size() <= largest || limits.size() * sums.size() <= mostWork)
+        simplex.emplace(static_cast<int>(variables.size()), parts);
 }
 
 // False: two limits of one sum leave nothing.

@@ -308,10 +308,33 @@ Literal Rules::compare(std::uint32_t code, Operand a, Operand b, Literal wanted)
     for (const Summand& part : difference.parts) divisor = std::gcd(divisor, part.factor);
     if (divisor != 0 && difference.constant % divisor != 0) return never;
     WholeSum opposite = negative(difference);
+    const std::vector<Summand> parts = difference.parts;
+    const Value constant = difference.constant;
     const Literal notAbove = atMostZero(std::move(difference), noLiteral);
     const Literal notBelow = atMostZero(std::move(opposite), noLiteral);
     core.addClause({notAbove, notBelow});
-    return truths.all({notAbove, notBelow}, wanted);
+    const Literal result = truths.all({notAbove, notBelow}, wanted);
+    if (parts.size() == 1) equalities[parts[0].variable][-constant / parts[0].factor] = result;
+    return result;
+}
+
+// In 30 * (x = 1) + 40 * (x = 2) + 50 * (x = 3) one of them counts. Sums can't know that, unless one says so.
+void Rules::countValues() {
+    for (const auto& [x, truthOf] : std::exchange(equalities, {})) {
+        WholeSum count{{}, -1};
+        const auto add = [&](Value value) {
+            const auto found = truthOf.find(value);
+            if (found == truthOf.end()) return false;
+            const Literal l = found->second;
+            const bool isCounted = core.kind(variableOf(l.side)) == Kind::boolean || bounds.find({l.side, l.bound});
+            if (isCounted) interval::add(count, whole(Operand(l)));
+            return isCounted;
+        };
+        Value value = core.low(x);
+        if (core.high(x) - value >= static_cast<Value>(truthOf.size())) continue;
+        while (value <= core.high(x) && add(value)) ++value;
+        if (value > core.high(x)) requireZero(std::move(count), noLiteral);
+    }
 }
 
 Literal Rules::isIn(const Operand& x, const boxarith::set& elements) {

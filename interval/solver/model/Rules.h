@@ -6,6 +6,7 @@
 #include "interval/solver/model/RealSystem.h"
 #include "interval/solver/model/SecondLook.h"
 #include "interval/solver/model/Truths.h"
+#include <map>
 
 // Brings sums and comparisons of them into a core, each in the form that propagates best: a bound, a clause, a
 // precedence, a linear sum, and only then a statement of its own. What was asked before is not made twice.
@@ -49,6 +50,7 @@ public:
 
     // Once all is stated.
     void finish() {
+        countValues();
         secondLook.run();
         RealSystem::post(core, std::move(realRows), realProducts);
     }
@@ -63,6 +65,7 @@ private:
     void joinWhole(RealTerms& sum);
     WholeSum multiplesAsOne(WholeSum sum);
     void limit(WholeSum sum, Literal condition);
+    void countValues();
     Literal atMostZero(RealTerms sum, Literal wanted);
     Literal boundLiteral(const RealPart& part, boxarith::Reals constant) const;
     void requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition);
@@ -76,6 +79,7 @@ private:
     SecondLook secondLook{core, *this, products};
     KeyTable<Variable> sums, bounds; // variables for sums, and booleans for bounds
     KeyTable<Literal> comparisons, realComparisons;
+    std::map<Variable, std::map<Value, Literal>> equalities; // of variables and numbers
     std::vector<RealRow> realRows;
     std::vector<RealProduct> realProducts;
 };

@@ -260,6 +260,35 @@ TEST(PlandefModels, TheSmallestDeviationsAreFoundAtOnce) {
     EXPECT_NEAR(bestWorth(text), best, 1e-3);
 }
 
+// Somebody has to carry each load: so one of them carries at least a share of all.
+TEST(PlandefModels, LoadsAreSharedEvenlyAtOnce) {
+    constexpr int carriers = 4, loads = 25, lightest = 5;
+    NamedProject p(1);
+    StopAfter stop(300); // questions
+    p.s.SetAbortProc(&stop);
+    IQXEIntVariable& most = p.integer("most", 0, 1000);
+    IQXEMinimize::create(&most, &p.s);
+    p.s.PreGenerate();
+    std::string text;
+    std::vector<std::string> sums(carriers + 1, "0");
+    int total = 0;
+    for (int load = 0; load < loads; ++load) {
+        const std::string name = "by" + std::to_string(load);
+        text += "int " + name + "; " + name + " in {1.." + std::to_string(carriers) + "}; ";
+        for (int i = 1; i <= carriers; ++i)
+            sums[i] += " + " + std::to_string(lightest + load) + " * (" + name + " = " + std::to_string(i) + ")";
+        total += lightest + load;
+    }
+    for (int i = 1; i <= carriers; ++i) text += "most >= " + sums[i] + "; ";
+    ASSERT_EQ(p.read(text).code, 0);
+    ASSERT_TRUE(p.calculate());
+    ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
+    p.s.GetCurrentSolution();
+    int low = 0, high = 0;
+    most.GetValue(low, high);
+    EXPECT_EQ(low, (total + carriers - 1) / carriers);
+}
+
 // Areas, prices, speeds, lots, squares: calculus knows the best.
 TEST(PlandefModels, TheBestOfSmoothCurvesIsFoundAtOnce) {
     const std::pair<const char*, double> cases[] = {
