@@ -33,6 +33,7 @@ void Branching::findChoices() {
 }
 
 void Branching::returnTo(int level) {
+    core.backTo(level);
     activity.returnTo(level);
     if (firstOpen.size() > static_cast<std::size_t>(level) + 1) firstOpen.resize(level + 1);
 }
@@ -127,7 +128,6 @@ bool Branching::tryLowest() {
     if (lowest.empty()) return true;
     const int level = core.level();
     if (core.assume(lowest) && core.propagate() && core.resting()) return true;
-    core.backTo(level);
     returnTo(level);
     lowestPause = 1 << std::min(++lowestFailures, 20);
     return false;

@@ -34,7 +34,7 @@ public:
         proposalsSeen = 0;
         pointsLeft = mostPoints;
     }
-    void returnTo(int level); // where the core stands again
+    void returnTo(int level); // with the core
     void compact() { activity.compact(); }
 
     // The next decision after those of this descent; noLiteral: none is needed. Nothing at all when one that was tried

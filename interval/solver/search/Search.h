@@ -1,19 +1,20 @@
 #pragma once
-#include "interval/solver/core/Analysis.h"
 #include "interval/solver/core/Core.h"
+#include "interval/solver/search/Aims.h"
 #include "interval/solver/search/Branching.h"
 #include "interval/solver/search/LocalBudget.h"
 #include "interval/solver/search/LocalSearch.h"
 #include "interval/solver/search/SearchOptions.h"
+#include "interval/solver/search/TreeSearch.h"
 #include <limits>
 #include <optional>
 
 // Finds the best solution of a model, proves it, and then lists all others that are as good.
 //
-// The search descends by decisions, learns from each dead end, and starts again after some hundred of them. The first
-// decision of every descent is "the objective is better than the best so far". So all that is learnt holds for good,
-// and the proof is the refutation of that one decision. Branching chooses all others. A local search, where the model
-// allows one, finds most schedules; each is checked by the whole model.
+// The first decision of every descent in the tree (TreeSearch) is "the objective is better than the best so far", or by
+// how much it is to be better (Aims). So all that is learnt holds for good, and the proof is the refutation of that one
+// decision. Branching chooses all others. A local search, where the model allows one, finds most schedules; each is
+// checked by the whole model.
 //
 // A search may be paused after any amount of work, and goes on as if nothing had been: so several can take turns.
 //
@@ -47,7 +48,7 @@ public:
     using Values = std::vector<std::pair<Variable, Value>>;
     void offer(Values values) {
         offered = std::move(values);
-        descending = false;
+        tree.drop();
     }
 
     // The last solution, by variable. Only reals have low < high, by less than the accuracy.
@@ -58,7 +59,7 @@ public:
     SearchCounts counts;
 
 private:
-    enum class Descent { solved, refuted, restart, stopped, paused };
+    using End = TreeSearch::End;
 
     Core& core;
     const Variable objective;
@@ -67,40 +68,26 @@ private:
     const SearchOptions options;
     std::vector<Value> bestLow, bestHigh;
     Branching branching;
-    Analysis analysis;
+    TreeSearch tree;
+    Aims aims;
     std::unique_ptr<LocalSearch> local;
 
     Value provenBound = -valueLimit, ceiling = valueLimit;
-    Value target = 0;      // aim of this descent
-    long stride = 1;       // how far below the best it lies, in steps
-    bool aimsLow = false;  // to raise the bound; `target` then lies well below the best
-    long lowConflicts = 0; // of such descents
+    Value target = 0; // of this descent
     bool started = false, listing = false, finished = false;
     long workBefore = 0;
-    long workEnd = unlimited;                         // of this call
-    bool descending = false;                          // paused within a descent
-    long conflictsLeft = 0;                           // in it
-    bool learnsNothing = false;                       // so far, in it
-    std::size_t longestTrail = std::size_t{64} << 20; // bytes
-    long workAtDescent = 0, longestDescent = 20'000'000;
+    long workEnd = unlimited; // of this call
     Values offered;
     Literal whileListing = noLiteral;
     long workAtLast = 0;             // solution that was listed
     std::unique_ptr<Search> another; // that looks for the next one; mostly none
-    bool treeBegun = false;          // the statements make their variables for the tree search
-    std::size_t readyStatements = 0; // those that did; it begins when all are
-    std::size_t learntLimit = 4000;
     LocalBudget localBudget;
     int rejected = 0; // schedules of the local search that the model refused, in a row
 
-    std::vector<Literals> firstDecisions;
-    Literals inside;                // where a short search looks for the best solution; none: everywhere
-    long workInside = 5'000'000;    // for that, and twice as much once it was too little
-    std::vector<Literal> decisions; // without learning: by level, and whether the other side is done
-    std::vector<char> secondSide;
+    Literals inside;             // where a short search looks for the best solution; none: everywhere
+    long workInside = 5'000'000; // for that, and twice as much once it was too little
 
     Answer optimise();
-    void setStride(Descent end);
     std::optional<Answer> prepareDescent();
     std::optional<Answer> settled(); // nothing: there is more to look for
     void startLocalSearch();
@@ -112,10 +99,7 @@ private:
     Answer findAnother();
     long workDone() const { return core.work() + counts.localWork; }
     bool workIsDone() const { return workDone() >= workEnd; }
-    bool treeReady() const { return treeBegun && readyStatements == core.statements().size(); }
-    bool prepareTree();
     bool atRoot();
-    void tidy();
     bool hasGoal() const { return hasSolution() || ceiling < valueLimit; }
     Value best() const { return hasSolution() ? std::min(bestLow[objective], ceiling) : ceiling; } // of the objective
     bool proven() const;
@@ -124,17 +108,9 @@ private:
     }
     bool wideGap() const; // between bound and best
     double leastLocalShare() const;
-    void aim();
-    Value oneStepBelow(Value value) const;
-    void prepareFirstDecisions();
-
+    std::vector<Literals> firstDecisions() const;
     void beginDescent();
-    Descent descend();
-    Descent goDown();
-    bool resolveConflict();
-    bool takeOtherSide();
-    void decide(Literal l);
-    void returnTo(int level);
+    End descend();
 
     void keepSolution();
     void askLocalSearch();
@@ -144,8 +120,6 @@ private:
     Literals boundsOf(const Values& solution, Value most) const;
     Literals exhaust(const Literals& bounds);
     bool findBestInside();
-    Literals refusalOf(const Literals& bounds);
-    Literals refute(const Literals& bounds);
 };
 
 } // namespace interval
