@@ -8,11 +8,22 @@
 int DPKExtFixation::Translate() {
     const int refused = context_.AddRigidSetMember(context_.DefaultRigidSet(), GetRef(0));
     fixed_ = !refused;
+    if (fixed_)
+        for (const DPKHandle end : ends()) context_.AddRigidSetMember(context_.DefaultRigidSet(), end);
     return refused;
 }
 
 void DPKExtFixation::ReleaseInternal() {
-    if (fixed_) context_.RemoveRigidSetMember(context_.DefaultRigidSet(), GetRef(0));
+    if (!fixed_) return;
+    context_.RemoveRigidSetMember(context_.DefaultRigidSet(), GetRef(0));
+    for (const DPKHandle end : ends()) context_.RemoveRigidSetMember(context_.DefaultRigidSet(), end);
+}
+
+// A segment lies where its ends do.
+std::vector<DPKHandle> DPKExtFixation::ends() const {
+    const DPKExtGeoObject* object = Argument(0);
+    if (!object || object->GetKind() != DPK_SEGMENT) return {};
+    return {object->GetRef(0), object->GetRef(1)};
 }
 
 bool DPKExtFixation::IsSatisfied(double linearTolerance, double angularTolerance) {

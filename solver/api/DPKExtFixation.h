@@ -2,6 +2,8 @@
 
 #include "solver/api/DPKExtConstraint.h"
 
+#include <vector>
+
 // Keeps an object where it is, by making it part of the global frame.
 class DPKExtFixation final : public DPKExtConstraint {
 public:
@@ -13,5 +15,7 @@ public:
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
 
 private:
+    std::vector<DPKHandle> ends() const;
+
     bool fixed_ = false;
 };

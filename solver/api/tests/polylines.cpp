@@ -54,6 +54,24 @@ TEST_F(Polylines, SegmentTellsWhichWayItsLineRuns) {
     }
 }
 
+TEST_F(Polylines, AFixedSegmentKeepsItsEndsUntilItIsLetGo) {
+    const DPKHandle a = Point(0, 0), b = Point(4, 0), c = Point(4, 3), beyond = FixedPoint(10, 0);
+    const DPKHandle side = DPKGetObjectRef(context, Polyline({a, b, c}), 3);
+    const DPKHandle fixations[] = {DPKCreateFixation(context, side), DPKCreateFixation(context, side)};
+    const DPKHandle pull = DPKCreateDistance(context, 3, b, beyond);
+    DPKCreateDistance(context, 5, b, c);
+    for (const DPKHandle fixation : fixations) {
+        EXPECT_EQ(Solve() & DPK_STATUS_SATISFIED, 0u);
+        EXPECT_EQ(DPKGetObjectState(context, pull) & DPK_STATE_SATISFIED, 0u);
+        ExpectAt(a, 0, 0, 0);
+        ExpectAt(b, 4, 0, 0);
+        EXPECT_NEAR(Distance(b, c), 5, 2e-6);
+        DPKRemoveObject(context, fixation);
+    }
+    ExpectSolved();
+    EXPECT_NEAR(Distance(b, beyond), 3, 2e-6);
+}
+
 TEST_F(Polylines, DistancesToSegmentsMoveThePolyline) {
     const DPKHandle points[] = {FixedPoint(0, 0), Point(4, 0), Point(4, 3)};
     const DPKHandle polyline = Polyline({points[0], points[1], points[2]});
