@@ -20,8 +20,19 @@ CheapSchedules::CheapSchedules(const SmallPlan& plan, const TimePrices& prices, 
 // ---- rounds
 
 void CheapSchedules::begin() {
+    beginLayers();
+    cost = SmallPlan::impossible;
+}
+
+bool CheapSchedules::makeRoom() {
+    if (dropped > limit / fractions || limit == firstLimit) return false;
+    beginLayers();
+    return true;
+}
+
+void CheapSchedules::beginLayers() {
     layers.assign(plan.size(), Layer(rules));
-    cost = dropped = SmallPlan::impossible;
+    dropped = SmallPlan::impossible;
     untried = 0;
 }
 
@@ -32,7 +43,9 @@ void CheapSchedules::beginRound(Value most, std::size_t widest, bool arePricesNe
     if (arePricesNew) layersPriced = stepsPriced = 0;
     Beginnings::List& none = layers[0].begun;
     position = none.size();
-    if (none.size() == 0 && findFirst()) none.add(here);
+    if (none.size() > 0) return;
+    firstLimit = limit;
+    if (findFirst()) none.add(here);
 }
 
 // False: no schedule is so cheap.

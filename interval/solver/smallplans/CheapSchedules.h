@@ -23,6 +23,9 @@ public:
     CheapSchedules(const SmallPlan& plan, const TimePrices& prices, const Refusals& refusals);
 
     void begin(); // anew
+    // Some had no room, but that was while dearer ones were still to be seen, too: so it goes through all again. False:
+    // that wouldn't help.
+    bool makeRoom();
     // The next round: it goes on from so many ways to place each number of tasks. The limit never rises. Prices may be
     // better than in the last round.
     void beginRound(Value limit, std::size_t width, bool arePricesNew);
@@ -57,7 +60,8 @@ private:
     RestCosts rest;
     std::vector<Beginning::Set> before; // by task: those that start earlier in any case
 
-    Value limit = 0; // in fractions; cheaper than the cheapest schedule
+    Value limit = 0;      // in fractions; cheaper than the cheapest schedule
+    Value firstLimit = 0; // since it began
     std::optional<Value> leastInSteps;
     std::vector<Layer> layers;
     Value dropped = SmallPlan::impossible; // there was no room for states that cost so much at least
@@ -75,6 +79,7 @@ private:
     std::vector<std::optional<Rest>> rests;        // of the former, by time; only those that were asked for
     std::vector<int> asked;                        // these times
 
+    void beginLayers();
     bool findFirst();
     void beginLayer();
     void choose(long& work);

@@ -401,7 +401,7 @@ static void forCosts(std::vector<Value>& costs, std::span<SmallPlan::Bend> bends
 
 // False: there are too many ways, or some task has no start, or costs without limit.
 bool PlanReader::readTasks() {
-    constexpr Value mostStarts = 400'000;
+    constexpr Value mostStarts = 600'000;
     if (!plan.isLong && countStarts() > mostStarts) return false;
     plan.least = costs->constant();
     for (int i = 0; i < static_cast<int>(works.size()); ++i) {

@@ -129,6 +129,10 @@ void PlanRounds::endRound() {
     isRunning = false;
     width *= growth;
     if (left > 0) return;
+    if (schedules.makeRoom()) {
+        isTooMuch = false;
+        return;
+    }
     schedules.end();
     parts.endPresent();
 }
