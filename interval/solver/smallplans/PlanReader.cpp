@@ -1,13 +1,11 @@
 #include "interval/solver/smallplans/PlanReader.h"
 #include "interval/solver/smallplans/SoloWork.h"
-#include "interval/solver/statements/Stock.h"
 #include <algorithm>
 #include <numeric>
 
 namespace interval {
 
 static constexpr Value farAway = Value{1} << 50;
-static constexpr Value never = -valueLimit / 4;
 static constexpr int partsOfStep = 32;
 static_assert(partsOfStep > 2 * static_cast<int>(SmallPlan::mostTasks)); // each may be a moment behind another one
 
@@ -19,12 +17,13 @@ PlanReader::PlanReader(Core& core, std::vector<SidePart> objective, SmallPlan::E
     : core(core), objective(std::move(objective)), extent(extent), crews(core), works(crews.works) {}
 
 std::optional<SmallPlan> PlanReader::read() {
-    if (!findWorks() || !readLags()) return {};
+    if (!findWorks() || !lags.read(core, works)) return {};
     if (!extent.all && !leaveOutOthers()) return {};
     for (int i = 0; i < static_cast<int>(works.size()); ++i)
         stretches.push_back(works[i].isOpen() && (costs->favours(i, TaskCosts::Time::duration, true) ||
                                                   (startsEarly(i) && finishesLate(i))));
-    readDates();
+    dates.emplace(core, crews, *costs, lags, stretches, plan.size(), PlanDates::Length{lengthOfAll(), lengthOfOthers});
+    plan.isAnywhere = dates->areAnywhere;
     if (!chooseSteps() || (hasOneCost && !plan.isLong) || !readTasks() || !chooseUnit()) return {};
     readOrders();
     readPhases();
@@ -65,47 +64,6 @@ bool PlanReader::teamsVary() const {
            vary([](const Work& work, const Team& team) { return team.low(work.duration); });
 }
 
-// Precedences that hold, and sums that are some.
-std::vector<Precedence> PlanReader::precedences() const {
-    std::vector<Precedence> all = ordersInSums(core);
-    for (const Precedence& order : core.precedences())
-        if (!order.condition.exists() || core.isTrue(order.condition)) all.push_back(order);
-    return all;
-}
-
-// Longest ways over precedences between all starts and finishes. False: some grow without end, in a circle that the
-// core has yet to refute.
-bool PlanReader::readLags() {
-    const std::vector<Precedence> orders = precedences();
-    std::vector<std::optional<Term>> times;
-    for (const Work& work : works) {
-        times.push_back(work.start);
-        times.push_back(work.isOpen() ? std::optional(work.finish) : std::nullopt);
-    }
-    for (const std::optional<Term>& from : times) {
-        lags.emplace_back(times.size(), never);
-        if (!from) continue;
-        std::vector<Value> way(2 * core.variableCount(), never);
-        way[from->side] = -from->offset;
-        bool changed = true;
-        for (std::size_t round = 0; changed && round < way.size(); ++round) {
-            changed = false;
-            for (const Precedence& order : orders) {
-                if (way[order.from] == never) continue;
-                const Value longer = way[order.from] + order.lag;
-                if (longer <= way[order.to]) continue;
-                way[order.to] = longer;
-                changed = true;
-            }
-        }
-        if (changed) return false;
-        for (std::size_t to = 0; to < times.size(); ++to)
-            if (times[to] && &times[to] != &from && way[times[to]->side] != never)
-                lags.back()[to] = way[times[to]->side] + times[to]->offset;
-    }
-    return true;
-}
-
 // Who costs nothing can wait until all others are done, unless one of those follows. Where only a length counts, he can
 // also come before all.
 bool PlanReader::leaveOutOthers() {
@@ -118,8 +76,7 @@ bool PlanReader::leaveOutOthers() {
     std::erase_if(works, [&](const Work&) { return isLeftOut[i++]; });
     plan.tasks.resize(works.size() - plan.ends.size());
     costs.emplace(core, objective, works, plan.ends.size());
-    lags.clear();
-    return !plan.tasks.empty() && readLags();
+    return !plan.tasks.empty() && lags.read(core, works);
 }
 
 bool PlanReader::matters(int work) const {
@@ -148,7 +105,8 @@ Value PlanReader::lengthOfAll() const {
         for (const Team& team : works[i].teams)
             longest = std::max(longest, stretches ? team.high(works[i].duration) : team.low(works[i].duration));
         const int task = static_cast<int>(i);
-        sum += std::max(longest, longestWait(SmallPlan::startOf(task))) + longestWait(SmallPlan::finishOf(task));
+        sum +=
+            std::max(longest, lags.longestWait(SmallPlan::startOf(task))) + lags.longestWait(SmallPlan::finishOf(task));
     }
     return sum;
 }
@@ -163,8 +121,9 @@ bool PlanReader::startsEarly(int work) const {
     };
     if (costs->favours(work, TaskCosts::Time::start, false) || makesExtreme(work, Extreme::first)) return true;
     if (std::any_of(works[work].teams.begin(), works[work].teams.end(), isEarly)) return true;
-    for (int other = 0; other < static_cast<int>(lags.size()); ++other)
-        if (other / 2 != work && lags[start][other] > std::max(lags[finish][other] + lags[start][finish], never / 2))
+    for (int other = 0; other < lags.size(); ++other)
+        if (other / 2 != work &&
+            lags[start][other] > std::max(lags[finish][other] + lags[start][finish], Lags::none / 2))
             return true;
     return false;
 }
@@ -176,8 +135,9 @@ bool PlanReader::finishesLate(int work) const {
     };
     if (costs->favours(work, TaskCosts::Time::finish, true) || makesExtreme(work, Extreme::last)) return true;
     if (std::any_of(works[work].teams.begin(), works[work].teams.end(), isLate)) return true;
-    for (int other = 0; other < static_cast<int>(lags.size()); ++other)
-        if (other / 2 != work && lags[other][finish] > std::max(lags[other][start] + lags[start][finish], never / 2))
+    for (int other = 0; other < lags.size(); ++other)
+        if (other / 2 != work &&
+            lags[other][finish] > std::max(lags[other][start] + lags[start][finish], Lags::none / 2))
             return true;
     return false;
 }
@@ -188,7 +148,7 @@ bool PlanReader::makesExtreme(int work, Extreme extreme) const {
     for (int end = plan.size(); end < static_cast<int>(works.size()); ++end) {
         const int time = SmallPlan::startOf(end);
         const Value lag = isLast ? lags[SmallPlan::finishOf(work)][time] : lags[time][SmallPlan::startOf(work)];
-        if (lag != never && costs->extremeOf(variableOf(works[end].start.side), 1) == extreme &&
+        if (lag != Lags::none && costs->extremeOf(variableOf(works[end].start.side), 1) == extreme &&
             costs->favours(end, TaskCosts::Time::start, isLast))
             return true;
     }
@@ -197,161 +157,36 @@ bool PlanReader::makesExtreme(int work, Extreme extreme) const {
 
 // ---- time in steps
 
-void PlanReader::readDates() {
-    bool hasJumps = false;
-    std::vector<std::vector<Value>> waits;
-    for (const Work& work : works) waits.push_back(datesToWaitFor(work));
-    const auto forAll = [&](auto action) {
-        for (int i = 0; i < static_cast<int>(works.size()); ++i)
-            for (const Team& team : works[i].teams) {
-                const Value shortest = team.low(works[i].duration), last = team.high(works[i].duration);
-                action(i, team, shortest);
-                if (stretches[i] && last > shortest) action(i, team, last);
-            }
-    };
-    forAll([&](int i, const Team& team, Value duration) {
-        const Value earliest = team.low(works[i].start), latest = team.high(works[i].start);
-        if (duration == team.low(works[i].duration))
-            plan.step = std::gcd(plan.step, duration);
-        else
-            longestDurations.push_back(duration);
-        firstDate = std::min(firstDate, earliest);
-        lastDate = std::max(lastDate, earliest);
-        end = std::max(end, latest + duration);
-        others.push_back(earliest);
-        addDates(waits[i], earliest, latest, others);
-        const CostCurve curve = costs->of(i, team, duration);
-        const Value longer = stretches[i] ? team.high(works[i].duration) - duration : 0; // it may reach a bend so, too
-        for (const Value bend : costs->bentDurations(i, team))
-            if (bend > duration && bend < duration + longer) plan.step = std::gcd(plan.step, bend);
-        std::vector<Value> inside = curve.bends(); // where the cost is straight up to the end, that is no bend
-        std::erase_if(inside, [&](Value bend) { return bend >= latest + longer; });
-        addDates(inside, earliest, latest + longer, bends);
-        const std::vector<Value> jumps = curve.jumps();
-        hasJumps = hasJumps || !jumps.empty();
-        addDates(jumps, earliest, latest, others);
-        for (const Need& need : team.needs)
-            for (const Absence& absence : crews.absences[need.kind])
-                addDates({absence.begin - duration, absence.end}, earliest, latest, others);
-    });
-    waitForFallingCosts(forAll);
-    // After the last date, a task that waits for nothing may as well start earlier: so all is over in that time.
-    end = std::min(end, lastDate + lengthOfAll());
-    if (costs->isLengthOfPhase() && bends.empty() && !hasJumps) beginAnywhere();
-}
-
-// If nothing has to be over too early for that, the phase can as well lie behind the last date and all that was left
-// out. So the plan begins there, and the phase with it, but for tasks that may come before.
-void PlanReader::beginAnywhere() {
-    const Value begin = lastDate + lengthOfOthers, length = lengthOfAll();
-    const auto isLimited = [&](const Work& work) {
-        return std::any_of(work.teams.begin(), work.teams.end(),
-                           [&](const Team& team) { return team.high(work.start) < begin + 2 * length; });
-    };
-    if (std::any_of(works.begin(), works.end(), isLimited)) return;
-    for (int phase = plan.size(); phase < static_cast<int>(works.size()); ++phase)
-        for (int task = 0; task < plan.size(); ++task)
-            if (isWantedLate(phase) && lags[SmallPlan::startOf(phase)][SmallPlan::startOf(task)] < 0)
-                roomBefore = length;
-    plan.isAnywhere = true;
-    firstDate = lastDate = begin;
-    end = begin + roomBefore + length;
-    others.clear();
-}
-
-bool PlanReader::isWantedLate(int end) const { return costs->favours(end, TaskCosts::Time::start, true); }
-
-// Some cost may get ever lower. That ends where another one that has to follow rises by as much: a phase begins as late
-// as it may, but what counts is how long it takes.
-template <class ForAll>
-void PlanReader::waitForFallingCosts(const ForAll& forAll) {
-    std::vector<Value> slopes(works.size(), valueLimit), latest(works.size());
-    forAll([&](int i, const Team& team, Value duration) {
-        const CostCurve curve = costs->of(i, team, duration);
-        slopes[i] = std::min(slopes[i], curve.at(lastDate + 2, 0) - curve.at(lastDate + 1, 0));
-        latest[i] = std::max(latest[i], team.high(works[i].start));
-    });
-    for (std::size_t i = 0; i < works.size(); ++i) {
-        if (slopes[i] >= 0) continue;
-        const auto& later = lags[SmallPlan::startOf(static_cast<int>(i))];
-        std::size_t other = 0;
-        while (other < works.size() &&
-               (later[SmallPlan::startOf(static_cast<int>(other))] < 0 || slopes[other] + slopes[i] < 0))
-            ++other;
-        if (other < works.size())
-            slopes[other] += slopes[i];
-        else
-            lastDate = std::max(lastDate, latest[i]);
-    }
-}
-
-// When something arrives in a stock, or a rule speaks of the start: the plan doesn't know why, but the task may have to
-// wait for that.
-std::vector<Value> PlanReader::datesToWaitFor(const Work& work) const {
-    std::vector<Value> dates;
-    for (const auto& statement : core.statements())
-        if (const auto* stock = dynamic_cast<const Stock*>(statement.get()))
-            for (const Supply& supply : stock->arrivals()) dates.push_back(core.low(supply.time));
-    for (const Clauses::Place place : core.clauses().all())
-        for (const Literal l : core.clauses()[place])
-            if (core.clauses()[place].permanent && l.side == work.start.side)
-                dates.push_back(l.bound + work.start.offset);
-    return dates;
-}
-
-// For the next time that waits for this one; those that wait for a time between them don't count.
-Value PlanReader::longestWait(int from) const {
-    Value longest = 0;
-    for (std::size_t to = 0; to < lags.size(); ++to) {
-        const Value lag = lags[from][to];
-        if (lag <= longest) continue;
-        bool isNext = true;
-        for (std::size_t between = 0; isNext && between < lags.size(); ++between)
-            isNext =
-                lags[from][between] <= 0 || lags[between][to] <= 0 || lags[from][between] + lags[between][to] < lag;
-        if (isNext) longest = lag;
-    }
-    return longest;
-}
-
-void PlanReader::addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to) {
-    for (const Value date : dates) {
-        if (date <= earliest || date > latest) continue;
-        if (date < latest) to.push_back(date);
-        lastDate = std::max(lastDate, date);
-    }
-}
-
 // The longest steps that meet all bends; the other dates, too, where that doesn't make too many of them. Where these
 // steps are too many, the plan is a long one.
 bool PlanReader::chooseSteps() {
     constexpr Value most = 2000, fine = 400, longest = Value{1} << 28;
-    if (firstDate < -farAway || end > farAway) return false;
-    const Value date = bends.empty() ? firstDate : bends[0];
-    Value& step = plan.step;
-    for (const Value bend : bends) step = std::gcd(step, bend - date);
+    if (dates->first < -farAway || dates->end > farAway) return false;
+    const Value date = dates->bends.empty() ? dates->first : dates->bends[0];
+    Value& step = plan.step = dates->unit;
+    for (const Value bend : dates->bends) step = std::gcd(step, bend - date);
     const auto addDistance = [&](Value distance) {
-        if (const Value finer = std::gcd(step, distance); finer > 0 && (end - firstDate) / finer <= fine) step = finer;
+        if (const Value finer = std::gcd(step, distance); finer > 0 && dates->length() / finer <= fine) step = finer;
     };
-    for (const Value other : others) addDistance(other - date);
-    for (const Value duration : longestDurations) addDistance(duration);
+    for (const Value other : dates->others) addDistance(other - date);
+    for (const Value duration : dates->longestDurations) addDistance(duration);
     if (step == 0) return false;
-    if ((end - firstDate) / step > most) {
+    if (dates->length() / step > most) {
         plan.isLong = true;
         step = 1;
         const bool stretchesAny = std::any_of(stretches.begin(), stretches.end(), std::identity());
-        if (end - firstDate > longest || stretchesAny) return false;
+        if (dates->length() > longest || stretchesAny) return false;
     }
-    plan.origin = date + floorOf(firstDate - date, step) * step;
+    plan.origin = date + floorOf(dates->first - date, step) * step;
     if (!plan.isLong && hasMoments(date)) {
         if (extent.moments)
             plan.parts = partsOfStep;
         else
             plan.ignoresMoments = true;
     }
-    const int steps = static_cast<int>(ceilOf(end - plan.origin, step));
+    const int steps = static_cast<int>(ceilOf(dates->end - plan.origin, step));
     plan.length = steps * plan.parts + 1; // for what takes no time and starts at the end
-    plan.lastDate = static_cast<int>(floorOf(lastDate - plan.origin, step)) * plan.parts;
+    plan.lastDate = static_cast<int>(floorOf(dates->last - plan.origin, step)) * plan.parts;
     return true;
 }
 
@@ -364,12 +199,13 @@ bool PlanReader::hasMoments(Value date) const {
     const auto endsAtStep = [&](const Work& work) {
         return std::all_of(work.teams.begin(), work.teams.end(), [&](const Team& team) {
             const Value latest = team.high(work.start);
-            return latest + team.low(work.duration) > end || isAtStep(latest);
+            return latest + team.low(work.duration) > dates->end || isAtStep(latest);
         });
     };
     return areAnyHeld && !stretchesAny && plan.step > partsOfStep &&
-           (end - firstDate) / plan.step * partsOfStep < longest &&
-           std::all_of(others.begin(), others.end(), isAtStep) && std::all_of(works.begin(), works.end(), endsAtStep);
+           dates->length() / plan.step * partsOfStep < longest &&
+           std::all_of(dates->others.begin(), dates->others.end(), isAtStep) &&
+           std::all_of(works.begin(), works.end(), endsAtStep);
 }
 
 // No later: so no order asks for more than the model does. Nor for more than one moment beside a step: so many of them
@@ -407,8 +243,8 @@ bool PlanReader::readTasks() {
     for (int i = 0; i < static_cast<int>(works.size()); ++i) {
         if (core.stopped()) return false;
         std::vector<SmallPlan::Way> ways = waysOf(i);
-        if (plan.isAnywhere && i >= plan.size() && isWantedLate(i)) {
-            const int begin = static_cast<int>(ceilOf(roomBefore, plan.step)) * plan.parts;
+        if (plan.isAnywhere && i >= plan.size() && costs->favours(i, TaskCosts::Time::start, true)) {
+            const int begin = static_cast<int>(ceilOf(dates->roomBefore, plan.step)) * plan.parts;
             for (int time = 0; time < static_cast<int>(ways[0].costs.size()); ++time)
                 if (time != begin) ways[0].costs[time] = SmallPlan::impossible;
             if (plan.isLong) ways[0].bends = {{begin, SmallPlan::costAt(ways[0].bends, begin)}};
@@ -508,13 +344,13 @@ std::vector<SmallPlan::Window> PlanReader::startsOf(int work, const Team& team) 
 std::vector<SmallPlan::Bend> PlanReader::bendsOf(int work, const Team& team, SmallPlan::Window starts) const {
     const CostCurve curve = costs->of(work, team, team.low(works[work].duration));
     const Value first = plan.timeAt(starts.first), last = plan.timeAt(starts.last);
-    std::vector<Value> dates = curve.bends();
-    for (const Value jump : curve.jumps()) dates.insert(dates.end(), {jump - 1, jump, jump + 1});
-    dates.insert(dates.end(), {first, last});
-    std::sort(dates.begin(), dates.end());
-    dates.erase(std::unique(dates.begin(), dates.end()), dates.end());
+    std::vector<Value> times = curve.bends();
+    for (const Value jump : curve.jumps()) times.insert(times.end(), {jump - 1, jump, jump + 1});
+    times.insert(times.end(), {first, last});
+    std::sort(times.begin(), times.end());
+    times.erase(std::unique(times.begin(), times.end()), times.end());
     std::vector<SmallPlan::Bend> bends;
-    for (const Value date : dates)
+    for (const Value date : times)
         if (first <= date && date <= last) bends.push_back({static_cast<int>(date - plan.origin), curve.at(date, 0)});
     return bends;
 }
@@ -546,8 +382,8 @@ void PlanReader::readOrders() {
     const auto isFinishOfEnd = [&](int time) { return time >= 2 * tasks && time % 2 == 1; };
     const auto numberOf = [&](int time) { return time < 2 * tasks ? time : plan.timeOf(time / 2 - tasks); };
     plan.lags.assign(times, std::vector<int>(times, SmallPlan::noOrder));
-    for (int i = 0; i < static_cast<int>(lags.size()); ++i)
-        for (int j = 0; j < static_cast<int>(lags.size()); ++j)
+    for (int i = 0; i < lags.size(); ++i)
+        for (int j = 0; j < lags.size(); ++j)
             if (i != j && !isFinishOfEnd(i) && !isFinishOfEnd(j) && lags[i][j] > -plan.length * plan.step)
                 plan.lags[numberOf(i)][numberOf(j)] = inParts(lags[i][j]);
 }

@@ -1,6 +1,6 @@
 #pragma once
+#include "interval/solver/smallplans/PlanDates.h"
 #include "interval/solver/smallplans/SmallPlan.h"
-#include "interval/solver/smallplans/TaskCosts.h"
 #include <optional>
 
 // Makes a small plan of a model: its tasks, who can do them, what they cost, and the steps in which to count time.
@@ -19,24 +19,16 @@ private:
     Crews crews;
     std::vector<Work>& works; // the tasks, then the ends
     std::optional<TaskCosts> costs;
-    std::vector<std::vector<Value>> lags; // by times, as the plan counts them; the ends have a finish, too
-    std::vector<char> stretches;          // by work: it may pay to take longer than it must
-    bool hasOneCost = false;              // a single time
-
-    // That matter for what tasks cost.
-    Value firstDate = valueLimit, lastDate = -valueLimit;
-    Value end = -valueLimit; // of all work
-    std::vector<Value> bends, others;
-    std::vector<Value> longestDurations; // of tasks that may take longer: mostly other times limit them
-    Value lengthOfOthers = 0;            // that are left out, at most
-    Value roomBefore = 0;                // the phase whose length counts
+    Lags lags;
+    std::vector<char> stretches; // by work: it may pay to take longer than it must
+    bool hasOneCost = false;     // a single time
+    Value lengthOfOthers = 0;    // that are left out, at most
+    std::optional<PlanDates> dates;
 
     SmallPlan plan;
 
     bool findWorks();
     bool teamsVary() const;
-    std::vector<Precedence> precedences() const;
-    bool readLags();
     bool leaveOutOthers();
     bool matters(int work) const;
     Value lengthOfAll() const;
@@ -44,14 +36,6 @@ private:
     bool finishesLate(int work) const;
     bool makesExtreme(int work, Extreme extreme) const;
 
-    void readDates();
-    template <class ForAll>
-    void waitForFallingCosts(const ForAll& forAll);
-    std::vector<Value> datesToWaitFor(const Work& work) const;
-    Value longestWait(int from) const;
-    void beginAnywhere();
-    bool isWantedLate(int end) const;
-    void addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to);
     bool chooseSteps();
     bool hasMoments(Value date) const;
     int inParts(Value time) const;
