@@ -4,7 +4,8 @@
 //
 // What was moved as a whole in a solved sketch is dragged from where it was: so nothing jumps, wherever it was put.
 // Otherwise, points that have to meet a placed one are taken along before the solve: a gap would draw the rest of the
-// sketch along. Constraints may move placed points all the same, so the solver drags them back afterwards.
+// sketch along. Constraints may move placed points all the same, so the solver drags them back afterwards. Where others
+// would go far for that, they are dragged from where they were, too.
 
 #include "sketch/app/SketchSolver.h"
 
