@@ -10,13 +10,13 @@ LongPlanPrices::LongPlanPrices(const SmallPlan& plan)
     : plan(plan),
       length(plan.length / mostSteps + 1),
       count(plan.length / length + 1),
-      limits(TimePrices::limitsOf(plan)),
+      limits(WorkLimit::allOf(plan)),
       tasks(plan.tasks.size() + plan.ends.size()) {
     readOrders();
     for (int i = 0; i < plan.size(); ++i)
         for (const SmallPlan::Way& way : plan.tasks[i].ways) {
             tasks[i].ways.push_back(wayOf(tasks[i], way.duration, way.bends));
-            tasks[i].ways.back().uses = TimePrices::usesOf(limits, plan.tasks[i].crews[way.crew]);
+            tasks[i].ways.back().uses = WorkLimit::usesOf(limits, plan.tasks[i].crews[way.crew]);
         }
     for (std::size_t i = 0; i < plan.ends.size(); ++i) {
         Task& end = tasks[plan.size() + i];

@@ -68,7 +68,7 @@ private:
 
     const SmallPlan& plan;
     const int length, count;
-    const std::vector<TimePrices::Limit> limits;
+    const std::vector<WorkLimit> limits;
     std::vector<Order> orders;
     std::vector<Task> tasks; // then the ends
     Prices prices, best, direction;

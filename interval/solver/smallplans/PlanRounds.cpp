@@ -42,7 +42,7 @@ TimePrices::Part PlanRounds::pricesOf(const PlanRounds& coarser) const {
     TimePrices::Part part = prices.part();
     const auto& limits = prices.limits();
     for (std::size_t i = 0; i < limits.size(); ++i) {
-        const auto isSame = [&](const TimePrices::Limit& limit) {
+        const auto isSame = [&](const WorkLimit& limit) {
             return limit.kinds == limits[i].kinds && limit.together == limits[i].together;
         };
         const auto& all = coarser.prices.limits();

@@ -63,7 +63,7 @@ void RestCosts::readPeople(const Beginnings& rules) {
         }
     }
     for (int limit = 0; limit < static_cast<int>(prices.limits().size()); ++limit) {
-        const TimePrices::Limit& own = prices.limits()[limit];
+        const WorkLimit& own = prices.limits()[limit];
         std::vector<int> all = peopleOf(rules, own.kinds);
         if (own.together == 1)
             for (const int person : all) people.push_back({person, limit});

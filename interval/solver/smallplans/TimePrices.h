@@ -1,6 +1,7 @@
 #pragma once
 #include "interval/solver/smallplans/PriceSteps.h"
 #include "interval/solver/smallplans/Refusals.h"
+#include "interval/solver/smallplans/WorkLimit.h"
 
 // What a small plan costs at least from any point on.
 //
@@ -44,19 +45,7 @@ public:
     // Halves this part where that raises the bound most. Empty: all times are known.
     std::vector<Part> halves(Value towards, long& work) const;
 
-    // Of these people, so many can work at a time, each by himself; or so many groups. Where some are left over then,
-    // the single times don't tell it.
-    struct Limit {
-        SmallPlan::Kinds kinds;
-        int people, together;
-        int hold = 0; // for so many steps from the start on; 0: up to the finish
-
-        int count() const { return people / together; }
-        int heldFor(int duration) const { return hold == 0 ? duration : std::min(hold, duration); }
-    };
-    const std::vector<Limit>& limits() const { return itsLimits; }
-    static std::vector<Limit> limitsOf(const SmallPlan& plan);
-    static std::vector<Need> usesOf(const std::vector<Limit>& limits, const std::vector<Need>& crew); // by limit
+    const std::vector<WorkLimit>& limits() const { return itsLimits; }
 
     // For those who go through schedules: what is left of a limit's time, for one who is free from then on.
     Value ofTime(int limit, int from) const { return timeLeft[limit][from]; }
@@ -80,7 +69,7 @@ private:
     const Refusals& refusals;
     using Window = SmallPlan::Window;
     std::vector<Window> windows; // by time
-    std::vector<Limit> itsLimits;
+    std::vector<WorkLimit> itsLimits;
     std::vector<std::vector<std::vector<Need>>> uses; // of limits, by task and crew
     Prices prices;
     struct {
