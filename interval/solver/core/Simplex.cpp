@@ -6,7 +6,7 @@
 namespace interval {
 
 namespace {
-constexpr int mostExchanges = 1000, hastyExchanges = 50;
+constexpr int mostExchanges = 1000, hastyExchanges = 300;
 } // namespace
 
 Simplex::Simplex(int variables, const std::vector<std::vector<Summand>>& sums) {
