@@ -254,7 +254,8 @@ void EngineModel::addConstraint(const IQXStatement& statement) {
 }
 
 void EngineModel::addGoals(const IQXProfile& profile) {
-    scheduler.SetRealEps(std::pow(10.0, -profile.getAccuracyDigits()));
+    constexpr int mostDigits = 15; // what numbers hold; damaged plans ask for anything
+    scheduler.SetRealEps(std::pow(10.0, -std::clamp(profile.getAccuracyDigits(), 0, mostDigits)));
     for (const IQXStatement& statement : profile.getStatements()) {
         const TUid type = statement.getBaseClass().getID();
         const IQXObject* object =

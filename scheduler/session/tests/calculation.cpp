@@ -2,6 +2,7 @@
 #include "scheduler/session/tests/support/OpenSession.h"
 
 #include <algorithm>
+#include <climits>
 #include <fstream>
 #include <set>
 #include <unistd.h>
@@ -225,6 +226,19 @@ TEST_F(Calculation, AJobThatNeedsMoreThanThereIsHasNoTime) {
     for (const int capacity : {3, 4}) {
         workers.getSlots().getAt(0)->setValue(TIValue(capacity));
         EXPECT_EQ(session.calculate(), capacity == 4) << capacity;
+    }
+}
+
+// A damaged plan may hold any number of digits.
+TEST_F(Calculation, NoAccuracyTurnsAPriceIntoAnother) {
+    IQXVariable& price = project.createVariable(vkCommon, vtIntervalReal);
+    price.setValue(TIValue(TIReal{7, 900}));
+    for (const int digits : {4, 400, -3, INT_MIN}) {
+        IQXProfile& profile = ownProfile(project, 1);
+        profile.setAccuracyDigits(digits);
+        profile.addStatement(*project.findStatementClass(idMinimizeGC)).getArgs().getAt(0)->setObject(&price);
+        ASSERT_TRUE(session.findSolutions(true)) << digits;
+        EXPECT_NEAR(project.getSolutions().getAt(1)->findObject(price)->asReal(), 7, 1) << digits;
     }
 }
 
