@@ -24,6 +24,18 @@ private:
 };
 } // namespace
 
+std::vector<StartCosts> StartCosts::of(const std::vector<SmallPlan::Bend>& bends, int duration) {
+    std::vector<StartCosts> all;
+    for (std::size_t i = 0; i + 1 < std::max<std::size_t>(bends.size(), 2); ++i) {
+        const auto [start, cost] = bends[i];
+        const Value slope = i + 1 < bends.size() ? (bends[i + 1].cost - cost) / (bends[i + 1].start - start) : 0;
+        if (i == 0 || slope < all.back().lines.back().slope) all.push_back({{}, 0, duration});
+        all.back().lines.push_back({start, cost, slope});
+        all.back().last = bends[std::min(i + 1, bends.size() - 1)].start;
+    }
+    return all;
+}
+
 StartCosts StartCosts::within(SmallPlan::Window window) const {
     StartCosts result{{}, std::min(last, window.last), duration};
     for (std::size_t i = 0; i < lines.size(); ++i) {

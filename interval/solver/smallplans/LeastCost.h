@@ -19,6 +19,8 @@ struct StartCosts { // of a task
     int last;
     int duration;
 
+    // Costs rise ever faster in each of these.
+    static std::vector<StartCosts> of(const std::vector<SmallPlan::Bend>& bends, int duration);
     StartCosts within(SmallPlan::Window window) const; // no lines: there is no start
     const CostLine& lineAt(int start) const;
     Value at(int start) const { return lineAt(start).at(start); }

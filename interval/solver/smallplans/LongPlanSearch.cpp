@@ -1,5 +1,7 @@
 #include "interval/solver/smallplans/LongPlanSearch.h"
 #include "interval/solver/smallplans/GreedySchedule.h"
+#include "interval/solver/smallplans/SoloSchedules.h"
+#include "interval/solver/smallplans/TightSchedules.h"
 #include <algorithm>
 #include <cmath>
 
@@ -9,24 +11,30 @@ static bool hasPrices(const SmallPlan& plan) {
     return plan.highestCost() < LongPlanPrices::tooHigh && !plan.isAnywhere;
 }
 
-bool LongPlanSearch::suits(const SmallPlan& plan) { return SoloWork::suits(plan) || hasPrices(plan); }
+bool LongPlanSearch::goesThrough(const SmallPlan& plan) { return SoloWork::suits(plan) || TightSchedules::suits(plan); }
+
+bool LongPlanSearch::suits(const SmallPlan& plan) { return goesThrough(plan) || hasPrices(plan); }
 
 LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached, Literals within)
     : plan(std::move(all)), objective(objective), reached(reached), within(std::move(within)) {
-    if (SoloWork::suits(plan)) solo.emplace(plan);
+    if (SoloWork::suits(plan)) searches.push_back(std::make_unique<SoloSchedules>(plan));
+    if (TightSchedules::suits(plan)) searches.push_back(std::make_unique<TightSchedules>(plan));
+    racesTree = !searches.empty() && plan.ends.empty() && !SoloWork::suits(plan);
 }
 
 bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
     Found cheapest{plan.costOf(best + reached), {}, {}};
-    const bool isRefused = solo && solo->cost < cheapest.cost && !isNew(solo->starts);
-    if (isRefused) solo.reset(); // the model knows more than the plan
+    const auto isRefused = [&](const auto& search) { return search->cost < cheapest.cost && !isNew(search->starts); };
+    const bool knowsMore = std::any_of(searches.begin(), searches.end(), isRefused); // the model, than the plan
+    if (knowsMore) searches.clear();
     if (lowest >= best) return false;
     const bool knowsNone = !prices && cheapest.cost > plan.highestCost();
-    if (solo && knowsNone && hasPrices(plan)) findFirst(core, cheapest, work);
-    if (solo && cheapest.starts.empty())
-        goThrough(core, cheapest, work);
-    else if (!solo && hasPrices(plan))
+    if (!searches.empty() && knowsNone && hasPrices(plan)) findFirst(core, cheapest, work);
+    const bool isForPrices = searches.empty() || (racesTree && !areTuned);
+    if (isForPrices && hasPrices(plan))
         usePrices(core, cheapest, work);
+    else if (!searches.empty() && cheapest.starts.empty())
+        goThrough(core, cheapest, work);
     if (cheapest.starts.empty() || core.stopping()) return false; // a model that stops can't try it
     found = plan.valuesOf(cheapest.starts, cheapest.ways);
     offered.push_back(std::move(cheapest.starts));
@@ -52,11 +60,13 @@ void LongPlanSearch::findFirst(Core& core, Found& best, long& work) {
 
 void LongPlanSearch::goThrough(Core& core, Found& best, long& work) {
     const long before = work;
-    const bool isOver = solo->run(core, best.cost, work);
+    LongSchedules& search = *searches.front();
+    const bool isOver = search.run(core, best.cost, work);
     left -= before - work;
-    lowest = plan.objectiveOf(solo->leastCost()) - reached;
-    if (solo->cost < best.cost) best = {solo->cost, solo->starts, solo->ways};
-    if (isOver || left <= 0) solo.reset();
+    lowest = std::max(lowest, plan.objectiveOf(search.leastCost()) - reached);
+    if (search.cost < best.cost) best = {search.cost, search.starts, search.ways};
+    std::rotate(searches.begin(), searches.begin() + 1, searches.end());
+    if (isOver || left <= 0) searches.clear();
 }
 
 void LongPlanSearch::usePrices(Core& core, Found& best, long& work) {

@@ -1,20 +1,24 @@
 #pragma once
 #include "interval/solver/search/LocalSearch.h"
+#include "interval/solver/smallplans/LongSchedules.h"
 #include "interval/solver/smallplans/PriceBound.h"
-#include "interval/solver/smallplans/SoloSchedules.h"
 
 // Solves small plans whose times have no steps in common, like durations of 3,671 seconds.
 //
-// Prices of time give a first schedule. Where nobody needs help, the search then goes through all cheaper ones itself.
-// For the others, and where the model refuses what was found so, better and better prices give better and better
-// schedules, and a bound that holds anywhere in the tree search (PriceBound). That one proves: mostly the best schedule
-// is known by then, and few decisions are left open. Where the tree still goes on, prices of their own are made for
-// places that it has come to: a few decisions change much.
+// Prices of time give a first schedule. Where nobody needs help, or nothing counts but when all is over, the search
+// then goes through all cheaper ones itself. For the others, and where the model refuses what was found so, better and
+// better prices give better and better schedules, and a bound that holds anywhere in the tree search (PriceBound). That
+// one proves: mostly the best schedule is known by then, and few decisions are left open. Where the tree still goes on,
+// prices of their own are made for places that it has come to: a few decisions change much.
+//
+// Where all has to be over soon, it is open who is faster: the tree, or who goes through all schedules. They take
+// turns.
 namespace interval {
 
 class LongPlanSearch final : public LocalSearch {
 public:
-    static bool suits(const SmallPlan& plan); // a long one; or it costs too much to reckon with
+    static bool suits(const SmallPlan& plan);       // a long one; or it costs too much to reckon with
+    static bool goesThrough(const SmallPlan& plan); // all schedules, at first
     // The plan adds up the objective and `reached`, while all of `within` holds.
     LongPlanSearch(SmallPlan plan, Variable objective, Value reached, Literals within);
 
@@ -22,15 +26,17 @@ public:
     bool improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) override;
     bool avoid(const std::function<Literals(const Literals&)>& exhaust) override;
     void learn(const std::vector<Value>&) override {}
-    bool wantsTree() const override { return !solo; }
+    bool proves() const override { return !searches.empty(); }
+    bool wantsTree() const override { return searches.empty() || areTuned; }
 
 private:
     const SmallPlan plan;
     const Variable objective;
     const Value reached;
     const Literals within;
-    std::optional<SoloSchedules> solo; // while it goes through them
-    long left = 100'000'000;           // work for that
+    std::vector<std::unique_ptr<LongSchedules>> searches; // through all schedules; they take turns
+    long left = 100'000'000;                              // work for that
+    bool racesTree = false;
     std::optional<LongPlanPrices> prices;
     bool areTuned = false;        // for the whole plan
     PriceBound* inTree = nullptr; // the core's

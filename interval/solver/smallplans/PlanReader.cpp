@@ -1,4 +1,5 @@
 #include "interval/solver/smallplans/PlanReader.h"
+#include "interval/solver/smallplans/LongPlanSearch.h"
 #include "interval/solver/smallplans/SoloWork.h"
 #include <algorithm>
 #include <numeric>
@@ -30,7 +31,7 @@ std::optional<SmallPlan> PlanReader::read() {
     if (plan.isLong && !plan.isAnywhere) addBeginning();
     if (!plan.isAnywhere && !plan.isLong) readRations(); // they speak of dates; a long plan doesn't look at them
     if (!plan.narrow() || !plan.joinAlike()) return {};
-    if (plan.isLong && (hasOneCost || plan.isAnywhere) && !SoloWork::suits(plan)) return {};
+    if (plan.isLong && (hasOneCost || plan.isAnywhere) && !LongPlanSearch::goesThrough(plan)) return {};
     return std::move(plan);
 }
 

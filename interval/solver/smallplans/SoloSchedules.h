@@ -1,4 +1,5 @@
 #pragma once
+#include "interval/solver/smallplans/LongSchedules.h"
 #include "interval/solver/smallplans/SoloWork.h"
 
 // Finds the best schedule of a long plan in which hardly anybody needs help.
@@ -10,17 +11,12 @@
 // one task has to wait for another: each of these orders makes a part.
 namespace interval {
 
-class SoloSchedules {
+class SoloSchedules final : public LongSchedules {
 public:
     explicit SoloSchedules(const SmallPlan& plan);
 
-    // Goes on with schedules that cost less than that. False: paused, as the work is done. Takes off what it used.
-    bool run(Core& core, Value below, long& work);
-
-    // The cheapest one so far, if any.
-    Value cost = SmallPlan::impossible;
-    std::vector<int> starts, ways;
-    Value leastCost() const; // of all schedules
+    bool run(Core& core, Value below, long& work) override;
+    Value leastCost() const override;
 
 private:
     struct Part { // all schedules with such times

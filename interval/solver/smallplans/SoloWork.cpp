@@ -131,15 +131,7 @@ std::optional<Value> SoloWork::dearerBy(const std::vector<int>& own, const std::
 
 void SoloWork::addWays(int task, int way, int duration, const std::vector<SmallPlan::Bend>& bends,
                        std::vector<int>& numbers) {
-    std::vector<StartCosts> all;
-    for (std::size_t i = 0; i + 1 < std::max<std::size_t>(bends.size(), 2); ++i) {
-        const auto [start, cost] = bends[i];
-        const Value slope = i + 1 < bends.size() ? (bends[i + 1].cost - cost) / (bends[i + 1].start - start) : 0;
-        if (i == 0 || slope < all.back().lines.back().slope) all.push_back({{}, 0, duration});
-        all.back().lines.push_back({start, cost, slope});
-        all.back().last = bends[std::min(i + 1, bends.size() - 1)].start;
-    }
-    for (const StartCosts& costs : all) {
+    for (const StartCosts& costs : StartCosts::of(bends, duration)) {
         StartCosts possible = costs.within(windowOf(task, duration, plan.windows));
         if (possible.lines.empty()) continue;
         numbers.push_back(static_cast<int>(ways.size()));

@@ -199,24 +199,26 @@ TEST(LongPlans, TakeTheShortestTime) {
     }
 }
 
-// Some jobs need helpers as well. In some order the shortest schedule places one job after the other, each as early as
-// there is room for it: all orders are tried.
+// Some jobs need helpers as well, or two people. In some order the shortest schedule places one job after the other,
+// each as early as there is room for it: all orders are tried.
 class WithHelpers {
 public:
     static constexpr Value helpers = 3;
     struct Work {
-        Value duration, helpers, start;
+        Value duration, people, helpers, start;
     };
 
-    explicit WithHelpers(unsigned seed) {
+    explicit WithHelpers(unsigned seed) : crew(seed % 2 ? people : people + 1) {
         std::mt19937 random(seed);
         const auto pick = [&](Value low, Value high) {
             return std::uniform_int_distribution<Value>(low, high)(random);
         };
-        for (int i = 0; i < 7; ++i) works.push_back({pick(3600, 36'000), pick(0, 1) * pick(1, helpers), 0});
+        for (int i = 0; i < 7; ++i)
+            works.push_back({pick(3600, 36'000), pick(1, crew - 1), pick(0, 1) * pick(1, helpers), 0});
         place(0, 0);
     }
 
+    const Value crew;
     std::vector<Work> works;
     Value shortest = valueLimit;
 
@@ -242,10 +244,10 @@ private:
             Value busy = 0, helping = 0;
             for (std::size_t j = 0; j <= placed; ++j) {
                 if (works[j].start > moment || works[j].start + works[j].duration <= moment) continue;
-                ++busy;
+                busy += works[j].people;
                 helping += works[j].helpers;
             }
-            if (busy > people || helping > helpers) return false;
+            if (busy > crew || helping > helpers) return false;
         }
         return true;
     }
@@ -265,14 +267,14 @@ TEST(LongPlans, WaitForHelpers) {
         const Variable end = core.newVariable(0, 1'000'000);
         std::vector<Variable> starts;
         std::vector<Task> all, helped;
-        for (const auto& [duration, helpers, start] : plan.works) {
+        for (const auto& [duration, people, helpers, start] : plan.works) {
             const Term begin = term(starts.emplace_back(core.newVariable(0, 1'000'000)));
             core.addPrecedence(begin, duration, term(end));
-            all.push_back({begin, begin + duration, core.constant(duration), noLiteral, core.constant(1)});
+            all.push_back({begin, begin + duration, core.constant(duration), noLiteral, core.constant(people)});
             helped.push_back(all.back());
             helped.back().amount = core.constant(helpers);
         }
-        postCapacity(core, all, core.constant(people));
+        postCapacity(core, all, core.constant(plan.crew));
         postCapacity(core, helped, core.constant(WithHelpers::helpers));
         Search search(core, end, starts);
         ASSERT_EQ(search.next(), Search::Answer::solution);

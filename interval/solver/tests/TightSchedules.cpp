@@ -1,0 +1,87 @@
+#include "interval/solver/smallplans/TightSchedules.h"
+#include <gtest/gtest.h>
+#include <random>
+
+using namespace interval;
+
+// Small plans whose tasks have dates that they like best, but hardly room to wait for them. Against all starts.
+namespace {
+
+constexpr int count = 4, end = 9;
+
+int pick(std::mt19937& random, int low, int high) { return low + static_cast<int>(random() % (high - low + 1)); }
+
+// Some need two of three people, or the only machine; some wait for the one before.
+SmallPlan randomPlan(unsigned seed) {
+    std::mt19937 random(seed);
+    SmallPlan plan;
+    plan.isLong = true;
+    plan.length = end;
+    plan.counts = {3, 1};
+    plan.lags.assign(2 * count, std::vector<int>(2 * count, SmallPlan::noOrder));
+    for (int task = 0; task < count; ++task) {
+        const int duration = pick(random, 1, 5), last = end - duration, wish = pick(random, 0, last);
+        std::vector<Need> crew{{0, pick(random, 1, 2)}};
+        if (pick(random, 0, 3) == 0) crew.push_back({1, 1});
+        std::vector<SmallPlan::Bend> bends;
+        if (wish > 0) bends.push_back({0, wish * pick(random, 0, 4)});
+        bends.push_back({wish, 0});
+        if (wish < last) bends.push_back({last, (last - wish) * pick(random, 0, 4)});
+        plan.tasks.push_back({{crew}, {{0, duration, {}, {0}, bends}}, false});
+        plan.windows.insert(plan.windows.end(), {{0, last}, {duration, end}});
+        if (task > 0 && pick(random, 0, 3) == 0)
+            plan.orders.push_back({SmallPlan::startOf(task - 1), SmallPlan::startOf(task), pick(random, 0, 3)});
+    }
+    return plan;
+}
+
+bool isPossible(const SmallPlan& plan, const std::vector<int>& starts) {
+    for (const auto& [first, second, lag] : plan.orders)
+        if (starts[plan.taskOf(first)] + lag > starts[plan.taskOf(second)]) return false;
+    for (int time = 0; time < end; ++time) {
+        std::vector<int> left = plan.counts;
+        for (int task = 0; task < count; ++task)
+            if (starts[task] <= time && time < starts[task] + plan.tasks[task].ways[0].duration)
+                for (const Need& need : plan.tasks[task].crews[0]) left[need.kind] -= need.count;
+        if (left[0] < 0 || left[1] < 0) return false;
+    }
+    return true;
+}
+
+Value costOf(const SmallPlan& plan, const std::vector<int>& starts) {
+    Value cost = 0;
+    for (int task = 0; task < count; ++task) cost += SmallPlan::costAt(plan.tasks[task].ways[0].bends, starts[task]);
+    return cost;
+}
+
+void tryStarts(const SmallPlan& plan, std::vector<int>& starts, Value& least) {
+    if (starts.size() == count) {
+        if (const Value cost = costOf(plan, starts); cost < least && isPossible(plan, starts)) least = cost;
+        return;
+    }
+    const int last = end - plan.tasks[starts.size()].ways[0].duration;
+    for (int start = 0; start <= last; ++start) {
+        starts.push_back(start);
+        tryStarts(plan, starts, least);
+        starts.pop_back();
+    }
+}
+
+} // namespace
+
+TEST(TightSchedules, CostLeastOfAll) {
+    for (unsigned seed = 0; seed < 1000; ++seed) {
+        const SmallPlan plan = randomPlan(seed);
+        std::vector<int> starts;
+        Value least = SmallPlan::impossible;
+        tryStarts(plan, starts, least);
+        Core core;
+        long work = 100'000'000;
+        TightSchedules schedules(plan);
+        EXPECT_TRUE(schedules.run(core, SmallPlan::impossible, work));
+        ASSERT_EQ(schedules.cost, least) << "seed " << seed;
+        if (least == SmallPlan::impossible) continue;
+        EXPECT_TRUE(isPossible(plan, schedules.starts)) << "seed " << seed;
+        EXPECT_EQ(costOf(plan, schedules.starts), least) << "seed " << seed;
+    }
+}
