@@ -302,6 +302,9 @@ TEST(PlandefModels, TheBestOfSmoothCurvesIsFoundAtOnce) {
          "worth = 0.0 - (start + slope - 2.1) ^ 2 - (start + 2 * slope - 3.9) ^ 2 - (start + 3 * slope - 6.2) ^ 2"
          "            - (start + 4 * slope - 7.8) ^ 2 - (start + 5 * slope - 10.1) ^ 2;",
          -0.107},
+        {"real radius; real height; radius >= 0.1; radius <= 100; height >= 0.1; height <= 100;"
+         "3.14159 * radius ^ 2 * height = 330; worth = 0.0 - 6.28318 * radius ^ 2 - 6.28318 * radius * height;",
+         -3 * std::cbrt(2 * 3.14159 * 330 * 330)},
         {"real rate; rate >= 0.01; rate <= 1; 1 + rate + rate ^ 2 + rate ^ 3 = 3; worth = rate;", 0.810536},
     };
     for (const auto& [text, best] : cases) EXPECT_NEAR(bestWorth(text), best, 1e-3) << text;
