@@ -71,12 +71,6 @@ void DPKExtCircleLineTangency::take(double sign) {
     Change(*offset_, sign * ArgumentOfKind(DPK_CIRCLE)->GetParam(Radius));
 }
 
-bool DPKExtCircleLineTangency::TakeOtherContact() {
-    if (side_ != AsDrawn) return false;
-    take(offset_->Value() > 0 ? -1 : 1);
-    return true;
-}
-
 int DPKExtCircleLineTangency::SetInt(int index, int32_t side) {
     if (index != 0 || side < AsDrawn || side > Right) return DPK_REFUSED;
     side_ = side;
@@ -156,12 +150,6 @@ void DPKExtTwoCirclesTangency::drawThroughCentres() {
 void DPKExtTwoCirclesTangency::chooseContact() {
     const double distance = CentreDistance(*Argument(0), *Argument(1));
     take(GivenRadius(*Argument(0)) >= distance || GivenRadius(*Argument(1)) >= distance);
-}
-
-bool DPKExtTwoCirclesTangency::TakeOtherContact() {
-    if (joint_) return false;
-    take(signs_[0]->Value() == signs_[1]->Value());
-    return true;
 }
 
 void DPKExtTwoCirclesTangency::take(bool isWithin) {

@@ -20,7 +20,8 @@ public:
     int32_t GetInt(int index) const override { return index == 0 ? side_ : -1; }
     int SetInt(int index, int32_t side) override;
     bool KeepsSide() const override { return side_ == AsDrawn; }
-    bool TakeOtherContact() override;
+    bool HasOtherContact() const override { return side_ == AsDrawn; }
+    void TakeOtherContact() override { take(offset_->Value() > 0 ? -1 : 1); }
     int SetParam(int, double) override { return DPK_REFUSED; }
 
 private:
@@ -46,7 +47,8 @@ public:
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
     int SetInt(int, int32_t) override { return DPK_REFUSED; }
     bool KeepsSide() const override { return true; }
-    bool TakeOtherContact() override;
+    bool HasOtherContact() const override { return !joint_; }
+    void TakeOtherContact() override { take(signs_[0]->Value() == signs_[1]->Value()); }
     int SetParam(int, double) override { return DPK_REFUSED; }
     DPKIntPoint* Joint() const override { return joint_ ? joint_->point : nullptr; }
     void ChooseJoint() override;

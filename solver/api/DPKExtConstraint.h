@@ -47,8 +47,9 @@ public:
     const DPKShortList<DPKIntIncidencePointPoint*, 1>& GetIncidences() const { return incidences_; }
     // Whether it holds on two sides, of which it keeps the one that InitFromGeometry finds.
     virtual bool KeepsSide() const { return false; }
-    // Goes over to the other of two ways to touch, until it looks at the drawing again; false when there is none.
-    virtual bool TakeOtherContact() { return false; }
+    // Whether there are two ways to touch. It goes over to the other one until it looks at the drawing again.
+    virtual bool HasOtherContact() const { return false; }
+    virtual void TakeOtherContact() {}
     // Two shapes that touch, and a point that lies on both: that is where they touch. Said like that, the place is in
     // the equations twice and each time as a double root, so that the corner comes out a thousand times less exact than
     // the rest. Such a constraint is built to say that the shapes run the same way in their joint, the point.

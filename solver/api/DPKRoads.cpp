@@ -55,7 +55,8 @@ bool DPKRoads::doesAllHold() const { return context_.Status() & DPKStatus::Satis
 int DPKRoads::walkUntilAllHolds() {
     int result = DPKDone;
     bool isFirst = true;
-    for (const DPKRoad road : {DPKRoad::RigidParts, DPKRoad::OtherSides, DPKRoad::Whole, DPKRoad::WithoutSurplus}) {
+    for (const DPKRoad road : {DPKRoad::RigidParts, DPKRoad::OtherSides, DPKRoad::Whole, DPKRoad::OtherContacts,
+                               DPKRoad::WithoutSurplus}) {
         if (!isOpen(road)) continue;
         if (!std::exchange(isFirst, false)) solving_.Restart();
         result = walk(road);
@@ -75,6 +76,10 @@ bool DPKRoads::isOpen(DPKRoad road) {
     case DPKRoad::Whole:
         return (solveMode_ & SecondPass) || context_.Options().retryFailed ||
                (context_.Fallback() & DPKFallback::Construction);
+    case DPKRoad::OtherContacts:
+        return (solveMode_ & FirstPass) && std::ranges::any_of(collectBesideMisses(), [](const auto* constraint) {
+                   return constraint->HasOtherContact();
+               });
     case DPKRoad::WithoutSurplus:
         return !solving_.FindSurplus().empty();
     }
@@ -82,15 +87,19 @@ bool DPKRoads::isOpen(DPKRoad road) {
 }
 
 int DPKRoads::walk(DPKRoad road) {
-    // The clusters of the last two don't serve any other.
+    // From there on, the clusters of one road serve no other.
     if (road != lastRoad_ && std::max(road, lastRoad_) >= DPKRoad::Whole)
         context_.SetPending(DPKPending::Structure | DPKPending::Values);
-    lastRoad_ = road;
+    const DPKRoad before = std::exchange(lastRoad_, road);
     ++walked_[static_cast<std::size_t>(road)];
     writeBack_.SetSurplusLeftOut(road == DPKRoad::WithoutSurplus);
     switch (road) {
     case DPKRoad::OtherSides:
         return changeSides({});
+    case DPKRoad::OtherContacts: {
+        const int result = changeContacts();
+        return result != DPKDone || doesAllHold() ? result : walk(before); // which has gained as much
+    }
     case DPKRoad::WithoutSurplus:
         return solveWithoutSurplus();
     default:
@@ -122,17 +131,17 @@ int DPKRoads::changeSides(const Constraints& leftOut) {
         if (result != DPKDone || doesAllHold()) return result;
         solving_.Restart();
     }
-    const int result = changeContacts(leftOut);
-    return result != DPKDone || doesAllHold() ? result : changeSides(sided, leftOut);
+    return changeSides(sided, leftOut);
 }
 
 // What touches from outside may have to do so from within, or a circle from the other side of a line: one after the
 // other goes over, beginning from the drawing.
-int DPKRoads::changeContacts(const Constraints& leftOut) {
+int DPKRoads::changeContacts() {
     int triesLeft = 6; // each takes as long as a first solve
     for (DPKExtConstraint* tangency : collectBesideMisses()) {
-        if (!tangency->TakeOtherContact()) continue;
-        const int result = solving_.Try(true, leftOut, false);
+        if (!tangency->HasOtherContact()) continue;
+        tangency->TakeOtherContact();
+        const int result = solving_.Try(true, {}, false);
         if (result == DPKDone && doesAllHold()) return result;
         solving_.Restart();
         tangency->InitFromGeometry();

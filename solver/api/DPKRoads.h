@@ -14,9 +14,10 @@ class DPKSolving;
 class DPKWriteBack;
 
 // In the order in which they are tried: the drawing in rigid parts; the same with constraints on the other of their two
-// sides; everything at once; without what follows from other constraints.
-enum class DPKRoad { RigidParts, OtherSides, Whole, WithoutSurplus };
-inline constexpr std::size_t DPKRoadCount = 4;
+// sides; everything at once; with circles that touch from another side than the drawing tells; without what follows from
+// other constraints.
+enum class DPKRoad { RigidParts, OtherSides, Whole, OtherContacts, WithoutSurplus };
+inline constexpr std::size_t DPKRoadCount = 5;
 
 class DPKRoads {
 public:
@@ -38,7 +39,7 @@ private:
     int walk(DPKRoad road);
     int changeSides(const Constraints& leftOut);
     int changeSides(const Constraints& sided, const Constraints& leftOut);
-    int changeContacts(const Constraints& leftOut);
+    int changeContacts();
     int solveWithoutSurplus();
     Constraints collectSided() const;
     Constraints collectBesideMisses() const;
