@@ -56,6 +56,19 @@ Span<Number> Curve<Number>::solveAt(Number x, Span<Number> limits, Span<Number> 
     return solve(sums[2], sums[1], sums[0], limits, ys);
 }
 
+template <class Number>
+double Curve<Number>::sizeAt(Number x, Span<Number> ys) const {
+    const auto size = [](Number number) { return std::fabs(static_cast<double>(number)); };
+    const double largestY = std::max({1.0, size(ys.low), size(ys.high)});
+    double total = 0;
+    for (int j = degreeOfY; j >= 0; --j) {
+        double sum = 0;
+        for (int i = degreeOfX; i >= 0; --i) sum = sum * size(x) + size(factors[i][j]);
+        total = total * largestY + sum;
+    }
+    return total;
+}
+
 template class Curve<Value>;
 template class Curve<__int128>;
 

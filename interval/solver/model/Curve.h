@@ -21,6 +21,8 @@ public:
     bool isSolvable() const { return degreeOfY <= 2; }
     // The first and the last y of the span that give a value within the limits at that x.
     Span<Number> solveAt(Number x, Span<Number> limits, Span<Number> ys) const;
+    // Of all numbers that this computes.
+    double sizeAt(Number x, Span<Number> ys) const;
 
 private:
     Number factors[mostFactors + 1][mostFactors + 1]{};

@@ -216,7 +216,8 @@ bool ProductSum<Number>::mayBeZeros(Core& core, const Box<Number>& box, const Pl
     return true;
 }
 
-// None of x's values has a solution. Mostly none around them has one, either: that is learnt for all of them.
+// None of x's values has a solution. Mostly none around them has one, either: that is learnt for all of them, as far as
+// the numbers have room there.
 template <class Number>
 template <class HasSolution>
 bool ProductSum<Number>::failAround(Core& core, const Box<Number>& box, const Curve<Number>& curve,
@@ -224,9 +225,13 @@ bool ProductSum<Number>::failAround(Core& core, const Box<Number>& box, const Cu
     constexpr int most = 64;
     const Variable x = variables[curve.x];
     const Number first = core.rootBound(lowSide(x)), last = -core.rootBound(highSide(x));
+    const Span<Number> ys = curve.y < 0 ? Span<Number>{0, 0} : box[curve.y];
+    const auto isExcluded = [&](Number x) {
+        return curve.sizeAt(x, ys) < static_cast<double>(beyond / 2) && !hasSolution(x);
+    };
     auto [low, high] = box[curve.x];
-    for (int i = 0; i < most && low > first && !hasSolution(low - 1); ++i) --low;
-    for (int i = 0; i < most && high < last && !hasSolution(high + 1); ++i) ++high;
+    for (int i = 0; i < most && low > first && isExcluded(low - 1); ++i) --low;
+    for (int i = 0; i < most && high < last && isExcluded(high + 1); ++i) ++high;
     Literals because = whyFixed(core, box);
     addBounds(core, value, because);
     if (curve.y >= 0) addBounds(core, variables[curve.y], because);

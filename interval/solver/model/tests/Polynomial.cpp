@@ -134,6 +134,25 @@ TEST(Polynomial, IsSettledWithoutTryingAllPoints) {
     }
 }
 
+// (z + y) * x*x*x = 59*59*59 has no solution for x = 2 or 3. That is learnt for their neighbours, too, but not beyond
+// 59: also where x*x*x*z no longer has room in 64 bits there.
+TEST(Polynomial, LearnsNothingAgainstASolution) {
+    constexpr Value root = 59, cube = root * root * root;
+    for (int bits = 40; bits < 56; ++bits) {
+        SCOPED_TRACE(bits);
+        const Value large = Value{1} << bits;
+        Core core;
+        const Variable x = core.newVariable(2, 1 << 20), y = core.newVariable(-large - 10, -large + cube),
+                       z = core.newVariable(large, large);
+        postPolynomial(core, {{}, 0, {{1, {x, x, x, y}}, {1, {x, x, x, z}}}}, core.newVariable(cube, cube));
+        ASSERT_TRUE(core.propagate());
+        core.decide(atMost(x, 3));
+        ASSERT_FALSE(core.propagate());
+        for (const Literal l : core.conflict())
+            if (l.side == highSide(x)) EXPECT_LT(-l.bound, root);
+    }
+}
+
 // Over endless time no search would get there.
 TEST(Polynomial, IsRefutedByRemainders) {
     const Equation cases[] = {
