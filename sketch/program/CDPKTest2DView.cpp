@@ -107,32 +107,29 @@ void CDPKTest2DView::LeaveMode() {
     RedrawAll();
 }
 
-// What has to be in sight: all shapes, and the symbols about them. Who dimensions the radius of a flat arc would
-// otherwise see little but the way to its centre.
-std::vector<const CDPKTestGraphic2dDimensionBox*> CDPKTest2DView::CollectFitted() const {
+// Of the shapes. Dimensions count for a fit as far as they stand here, with their value or as a whole: who gives a flat
+// arc its radius would otherwise see little but the way to its centre.
+Bounds CDPKTest2DView::FindSurroundings() const {
     constexpr double closeBy = 5; // sketch units: dimension lines keep a distance, also from the smallest sketch
     Bounds shapes;
     for (const auto& object : context_->GetDisplayed())
         if (!object->GetBox().isSymbol) shapes.Add(object->GetBox().GetOwnBounds());
-    const Bounds surroundings = shapes.Grown(std::max({shapes.Width(), shapes.Height(), closeBy}));
-    std::vector<const CDPKTestGraphic2dDimensionBox*> fitted;
-    for (const auto& object : context_->GetDisplayed()) {
-        const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
-        const Bounds place = box.GetOwnBounds();
-        if (surroundings.Contains(place.low) && surroundings.Contains(place.high)) fitted.push_back(&box);
-    }
-    return fitted;
+    return shapes.Grown(std::max({shapes.Width(), shapes.Height(), closeBy}));
 }
 
 // Texts and marks keep their size, so how much room they need shows only after a first fit.
 void CDPKTest2DView::FitEverything() {
-    const std::vector<const CDPKTestGraphic2dDimensionBox*> fitted = CollectFitted();
+    const Bounds surroundings = FindSurroundings();
     for (int pass = 0; pass < 3; ++pass) {
         Bounds part;
-        for (const CDPKTestGraphic2dDimensionBox* box : fitted) {
-            part.Add(box->GetOwnBounds());
-            if (!box->text || pass == 0) continue;
-            const Bounds text = box->text->InWindow(mapping_);
+        for (const auto& object : context_->GetDisplayed()) {
+            const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
+            const Bounds place = box.GetOwnBounds();
+            if (surroundings.Contains(place.low) && surroundings.Contains(place.high)) part.Add(place);
+            if (!box.text || !surroundings.Contains(box.text->place)) continue;
+            part.Add(box.text->place);
+            if (pass == 0) continue;
+            const Bounds text = box.text->InWindow(mapping_);
             part.Add(Bounds::Between(mapping_.ToSketch(text.low), mapping_.ToSketch(text.high)));
         }
         if (part.IsEmpty()) return;
@@ -141,7 +138,6 @@ void CDPKTest2DView::FitEverything() {
             part = part.Grown(margin / 2 * std::max(part.Width(), part.Height()) + marks);
         }
         mapping_.Fit(part);
-        context_->GetDisplayed(); // texts find their rows for the new size
     }
     RedrawAll();
 }

@@ -52,7 +52,7 @@ private:
     void ShowHit(const gp_XY& pixel);
     void ShowTip(const QPoint& pixel);
 
-    std::vector<const CDPKTestGraphic2dDimensionBox*> CollectFitted() const;
+    Bounds FindSurroundings() const;
     void FitEverything();
     void SaveThePicture();
     void ChooseTheBackground();

@@ -497,6 +497,15 @@ TEST_F(Mouse, AFlatArcAndItsTangentFillTheWindow) {
     EXPECT_LT(View().GetMapping().VisiblePart().Width(), 100);
 }
 
+// Its arrow comes from a centre far away.
+TEST_F(Mouse, ARadiusBesideThePartIsInSight) {
+    Constrain(TDataXtd_RADIUS, {Add(MakeCircleEdge({-80, 0}, 100, -0.1, 0.1, Face()))}, 100);
+    Do(FitAll);
+    const Bounds inSight = View().GetMapping().VisiblePart();
+    EXPECT_TRUE(inSight.Contains({-30, 0}));
+    EXPECT_FALSE(inSight.Contains({-80, 0}));
+}
+
 TEST_F(Mouse, ThePointerTellsWhatAPressDoes) {
     const auto shape = [] { return View().cursor().shape(); };
     Do(CreateSegment);
