@@ -124,8 +124,9 @@ void MPXFile::readCalendar() {
         if (isFree(day)) workingTime.setWeekday(day, {});
     for (const Record* record = chosen + 1; record != records.data() + records.size(); ++record) {
         if (record->kind == calendarHours) {
-            const int day = record->number(1) - 1;
-            if (day >= 0 && day < 7 && !isFree(day)) workingTime.setWeekday(day, readHours(*record, 2));
+            const int number = record->number(1);
+            if (number >= 1 && number <= 7 && !isFree(number - 1))
+                workingTime.setWeekday(number - 1, readHours(*record, 2));
         } else if (record->kind == calendarException) {
             const auto first = notation.moment(record->cell(1)), last = notation.moment(record->cell(2));
             const bool works = record->number(3) != 0;

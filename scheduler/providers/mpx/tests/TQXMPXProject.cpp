@@ -309,9 +309,10 @@ TEST_F(MPXProject, OtherFilesAreRefusedAndDamagedOnesReadAsFarAsTheyGo) {
         const TErrorPtr error = getLastError();
         EXPECT_EQ(error ? error->messageId : 0, 10000);
     }
-    const std::string sound = "MPX,X,4.0\n10,$,0,2,\",\",.\n11,2,0,1,8.00,40.00\n12,1,1,480,.,:,am,pm,0\n20,S,0,1\n"
-                              "25,6,8:00,12:00\n26,06.04.98,,0\n30,P,,,S,03.04.98\n41,40,1,41\n50,1,R,1\n"
-                              "61,90,1,58,40,70,3\n70,1,A,07.04.98,3d,,1\n75,1,1\n70,2,B,,1w,\"1FS+2d\",2\n";
+    const std::string sound =
+        "MPX,X,4.0\n10,$,0,2,\",\",.\n11,2,0,1,8.00,40.00\n12,1,1,480,.,:,am,pm,0\n20,S,0,1\n"
+        "25,6,8:00,12:00\n25,-2147483648,8:00,12:00\n26,06.04.98,,0\n30,P,,,S,03.04.98\n41,40,1,41\n50,1,R,1\n"
+        "61,90,1,58,40,70,3\n70,1,A,07.04.98,3d,,1\n75,1,1\n70,2,B,,1w,\"1FS+2d\",2\n";
     for (std::size_t at = 0; at < sound.size(); ++at) {
         write(sound.substr(0, at));
         Store(file).load();
