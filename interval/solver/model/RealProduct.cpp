@@ -67,12 +67,16 @@ std::optional<RealRow> rowOf(const RealProduct& product, const End& a, const End
         !add(-sign * a.numerator * (Value{1} << b.places), product.y) ||
         !(isNumber(product.z) || add(scale, product.z)))
         return {};
-    double constant = static_cast<double>(sign * a.numerator) * static_cast<double>(b.numerator);
-    if (isNumber(product.z))
-        constant += static_cast<double>(scale) * valueAt(product.z, {}) - 1; // rounded: a little less
-    constant += static_cast<double>(row.sum.constant);
-    if (std::fabs(constant) > std::ldexp(1.0, 2 * bits)) return {};
-    row.sum.constant = static_cast<Value>(std::floor(constant));
+    __int128 constant = __int128{sign * a.numerator} * b.numerator + row.sum.constant;
+    if (isNumber(product.z)) {
+        constexpr double farthest = 0x1p100;
+        const double z = static_cast<double>(scale) * valueAt(product.z, {});
+        if (std::fabs(z) > farthest) return {};
+        constant += static_cast<__int128>(std::floor(z)) - 1; // rounded: a little less
+    }
+    const __int128 largest = __int128{1} << 2 * bits;
+    if (constant > largest || constant < -largest) return {};
+    row.sum.constant = static_cast<Value>(constant);
     for (const Literal condition : {a.condition, b.condition})
         if (condition.exists()) row.conditions.push_back(condition);
     return row;
