@@ -34,7 +34,7 @@ std::optional<Fraction> fractionOf(Reals number, double rounding = 0) {
 
 // With more digits than that, a simpler fraction may lie as near to the same double.
 bool isSure(const std::optional<Fraction>& fraction) {
-    constexpr double most = 1e12;
+    constexpr double most = 1e14;
     return fraction &&
            std::fabs(static_cast<double>(fraction->numerator)) * static_cast<double>(fraction->denominator) <= most;
 }
