@@ -312,14 +312,23 @@ Value TightSchedules::leastOfDone(const Beginning& beginning, int toSpare) const
     return sum;
 }
 
+// No task starts before there are enough people for it.
 Value TightSchedules::leastOfRest(const Beginning& beginning) const {
+    std::array<int, mostPeople> free = beginning.free;
+    for (std::size_t kind = 0; kind + 1 < firsts.size(); ++kind)
+        std::sort(free.begin() + firsts[kind], free.begin() + firsts[kind + 1]);
     Value sum = 0;
     for (int time = 0; time < static_cast<int>(waysOf.size()); ++time) {
         const bool isTask = time < plan.size();
         if (isTask && !beginning.isUndone(time)) continue;
-        const int start = isTask ? beginning.startOf(time) : beginning.earliest[time];
         Value least = impossible;
-        for (const Way& way : waysOf[time]) least = std::min(least, way.leastWithin(start, way.costs.last));
+        for (const Way& way : waysOf[time]) {
+            int start = isTask ? beginning.startOf(time) : beginning.earliest[time];
+            if (isTask)
+                for (const auto& [kind, count] : plan.tasks[time].crews[plan.tasks[time].ways[way.number].crew])
+                    start = std::max(start, free[firsts[kind] + count - 1]);
+            least = std::min(least, way.leastWithin(start, way.costs.last));
+        }
         if (least == impossible) return impossible;
         sum += least;
     }
