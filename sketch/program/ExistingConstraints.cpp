@@ -2,22 +2,27 @@
 
 #include <algorithm>
 
+static std::vector<TopoDS_Shape> GetObjects(const TDF_Label& constraint) {
+    std::vector<TopoDS_Shape> objects;
+    for (const TDF_Label& copy : CollectChildLabels(constraint)) objects.push_back(GetLabelShape(copy));
+    return objects;
+}
+
 ExistingConstraints::ExistingConstraints(const CDPKTestDoc& sketch, const CDPKTestConstrProp& type,
-                                         const TDF_Label& butThis)
+                                         const TDF_Label& edited)
     : type_(type) {
     const auto isFixed = [&](const TDF_Label& point) { return IsFixed(sketch.GetSketchLabel(), point); };
     for (const TDF_Label& label : CollectChildLabels(sketch.GetSketchLabel())) {
-        if (label == butThis) continue;
         const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
         if (!constraint.IsNull() && constraint->GetType() == type.code) {
-            std::vector<TopoDS_Shape> objects;
-            for (const TDF_Label& copy : CollectChildLabels(label)) objects.push_back(GetLabelShape(copy));
-            objects_.insert(KeyOf(objects));
+            objects_.insert(KeyOf(GetObjects(label)));
         } else if (type.code == TDataXtd_FIX && IsSplineEdge(GetLabelShape(label), sketch.GetSketchFace()) &&
                    std::ranges::all_of(CollectChildLabels(label), isFixed)) {
             objects_.insert(KeyOf({GetLabelShape(label)})); // by its points
         }
     }
+    if (!edited.IsNull() && GetLabelConstraint(edited)->GetType() == type.code)
+        objects_.erase(KeyOf(GetObjects(edited)));
 }
 
 // The sign of a value depends on the order. Otherwise the first two may change places, and of four the last two, and

@@ -7,7 +7,8 @@
 
 class ExistingConstraints {
 public:
-    ExistingConstraints(const CDPKTestDoc& sketch, const CDPKTestConstrProp& type, const TDF_Label& butThis = {});
+    // The edited one may keep its objects, even where an older sketch has it twice.
+    ExistingConstraints(const CDPKTestDoc& sketch, const CDPKTestConstrProp& type, const TDF_Label& edited = {});
     bool Tie(const std::vector<TopoDS_Shape>& objects) const { return objects_.contains(KeyOf(objects)); }
 
 private:

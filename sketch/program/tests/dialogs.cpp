@@ -176,11 +176,18 @@ TEST_F(Dialogs, NoConstraintIsMadeTwice) {
     InDialog(askForCoincidence);
     Do(ShowProperties);
 
-    Sketch().ClearSelection();
-    Sketch().SelectLabel(together);
-    InDialog([](QDialog& dialog) { dialog.accept(); });
-    Do(ShowProperties);
-    EXPECT_TRUE(boxes->said.isEmpty()) << "it may stay what it is";
+    Constrain(TDataXtd_DISTANCE, {a, b}, 4); // as in older sketches
+    for (const TDF_Label& constraint : {together, distance}) {
+        Sketch().ClearSelection();
+        Sketch().SelectLabel(constraint);
+        InDialog([](QDialog& dialog) {
+            dialog.accept();
+            EXPECT_FALSE(dialog.isVisible()) << "it may stay what it is";
+            if (dialog.isVisible()) dialog.reject();
+        });
+        Do(ShowProperties);
+    }
+    EXPECT_TRUE(boxes->said.isEmpty()) << boxes->said.join("\n").toStdString();
 }
 
 TEST_F(Dialogs, ASegmentIsDimensionedAsAWhole) {
