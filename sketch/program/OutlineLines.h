@@ -28,7 +28,6 @@ public:
     const std::vector<OutlineLine>& Get();
     void Forget(); // they have to be read anew
     bool AreRead() const { return areRead_; }
-    std::size_t GetReadCount() const { return lines_.size(); } // none before they are read
     OutlineText Describe(int line);
     int Find(const TDF_Label& label); // -1: it is below a closed branch
 

@@ -184,7 +184,7 @@ void OutlineList::UpdateScrollBars() {
     verticalScrollBar()->setPageStep(viewport()->height());
     verticalScrollBar()->setSingleStep(LineHeight());
     verticalScrollBar()->setRange(
-        0, std::max(0, static_cast<int>(lines_.GetReadCount()) * LineHeight() - viewport()->height()));
+        0, std::max(0, static_cast<int>(GetLines().size()) * LineHeight() - viewport()->height()));
     horizontalScrollBar()->setPageStep(viewport()->width());
     horizontalScrollBar()->setSingleStep(iconSize);
     horizontalScrollBar()->setRange(0, std::max(0, widest_ - viewport()->width()));

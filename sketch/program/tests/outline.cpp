@@ -137,6 +137,13 @@ TEST_F(OutlineTest, TheOutlineScrollsAsFarAsItsLinesGo) {
         };
     };
     EXPECT_TRUE(QTest::qWaitFor(scrolls(true)));
+
+    Outline().verticalScrollBar()->setValue(200);
+    Add(MakeVertex({0, 0}, Face()));
+    Main().resize(Main().width(), Main().height() - 20);
+    Settle();
+    EXPECT_EQ(Outline().verticalScrollBar()->value(), 200) << "also where the window changes with the sketch";
+
     for (const TDF_Label& ellipse : ellipses) Sketch().SelectLabel(ellipse);
     Do(DeleteSelected);
     EXPECT_TRUE(QTest::qWaitFor(scrolls(false)));
