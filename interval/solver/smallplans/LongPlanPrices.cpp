@@ -81,7 +81,7 @@ void LongPlanPrices::lookOnlyAt(const Starts& starts) {
             narrow(tasks[i], tasks[i].ways[way], starts[i][way]);
     for (std::vector<Table>* all : {&direction.time, &direction.orders})
         for (Table& table : *all) std::fill(table.begin(), table.end(), 0);
-    moves = PriceSteps(memory);
+    moves = {memory, patience};
     fill();
     highest = total;
     best = prices;

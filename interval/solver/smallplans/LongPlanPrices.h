@@ -75,7 +75,8 @@ private:
     Prices left; // sums from a moment on
     double total = 0, highest = 0;
     static constexpr double memory = 0.8;
-    PriceSteps moves{memory};
+    static constexpr int patience = 6;
+    PriceSteps moves{memory, patience};
 
     void readOrders();
     Way wayOf(const Task& task, int duration, const std::vector<SmallPlan::Bend>& bends) const;

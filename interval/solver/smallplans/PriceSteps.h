@@ -3,12 +3,12 @@
 
 // How prices move to raise a bound: to where the cheapest starts break the rules, and a little on where they went
 // before, as this cuts corners. But then both may cancel out, so the length goes by what is broken, too: prices would
-// grow beyond all measure. When several steps gained little, the next ones are half as long.
+// grow beyond all measure. When more steps in a row gained little than patience allows, the next ones are half as long.
 namespace interval {
 
 class PriceSteps {
 public:
-    explicit PriceSteps(double memory) : memory(memory) {}
+    PriceSteps(double memory, int patience) : memory(memory), patience(patience) {}
 
     bool areOver() const { return stride < shortest; }
 
@@ -27,16 +27,16 @@ public:
     double length(double missing) const { return stride * missing / std::max(square, squareOfBroken); }
     void end(double gain, double missing) {
         vain = gain > noticeable * missing ? 0 : vain + 1;
-        if (vain <= patient) return;
+        if (vain <= patience) return;
         stride /= 2;
         vain = 0;
     }
 
 private:
-    static constexpr int patient = 6;
     static constexpr double shortest = 0.02, noticeable = 0.005, nothing = 1e-9;
 
     double memory;
+    int patience;
     double stride = 1, square = 0, squareOfBroken = 0;
     int vain = 0;
 };

@@ -247,7 +247,7 @@ long TimePrices::stepsOfFill() const {
 // ---- better prices
 
 void TimePrices::improve(Value towards, long& work) {
-    constexpr int mostRounds = 300;
+    constexpr int mostRounds = 300, patience = 3;
     constexpr double memory = 0.3;
     if (total == impossible) return;
     const Value goal = towards * fractions;
@@ -257,7 +257,7 @@ void TimePrices::improve(Value towards, long& work) {
                         std::vector<double>(prices.rules.size()), std::vector<double>(prices.rations.size())};
     Prices bestPrices = prices;
     Value best = total;
-    PriceSteps steps(memory);
+    PriceSteps steps(memory, patience);
     for (int round = 0; round < mostRounds && best <= goal && !steps.areOver() && work > 0; ++round) {
         turn(direction, steps);
         if (steps.areBest()) break;
