@@ -333,18 +333,6 @@ PartialSchedule::Time PartialSchedule::StartAlone(Side side, int block) const {
     return earliest;
 }
 
-PartialSchedule::Time PartialSchedule::StartAmongOthers(Side side, int block, bool onlyWorse) const {
-    Time start = StartAlone(side, block);
-    if (side == Side::early) {
-        if (onlyWorse) start = std::max(start, early_[block]);
-        ForEachBefore(block, [&](int before, Time lag, int) { start = std::max(start, early_[before] + lag); });
-    } else {
-        if (onlyWorse) start = std::min(start, late_[block]);
-        ForEachAfter(block, [&](int after, Time lag, int) { start = std::min(start, Late(after) - lag); });
-    }
-    return start;
-}
-
 // Answers a block that would be late; -1: there is none.
 int PartialSchedule::Settle(Side side) {
     // Where blocks wait for each other in circles, changes may run round without an end: from some time on, only those
@@ -361,7 +349,7 @@ int PartialSchedule::Settle(Side side) {
         const std::size_t first = moved_.size();
         ++settled;
         const bool onlyWorse = units_[u].isPart || settled > some;
-        late = settled > most ? units_[u].blocks[0] : SettleUnit(side, units_[u], onlyWorse);
+        late = settled > most ? units_[u].blocks[0] : SettleUnit(side, u, onlyWorse);
         const auto ask = [&](int other, Time, int) {
             if (unitOf_[other] != u) open.Add(unitOf_[other]);
         };
@@ -377,32 +365,77 @@ int PartialSchedule::Settle(Side side) {
     return late;
 }
 
-int PartialSchedule::SettleUnit(Side side, const Unit& unit, bool onlyWorse) {
-    std::vector<Time>& starts = side == Side::early ? early_ : late_;
-    const bool isCircle = unit.blocks.size() > 1;
-    const std::size_t first = moved_.size();
-    for (const int b : unit.blocks) {
+// First what others say, whose starts stay where they are; then what the unit's own blocks do to each other.
+int PartialSchedule::SettleUnit(Side side, int unit, bool onlyWorse) {
+    const std::vector<int>& blocks = units_[unit].blocks;
+    pushes_.clear();
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        const int b = side == Side::early ? blocks[i] : blocks[blocks.size() - 1 - i];
         if (!items_[b].isIn) continue;
-        moved_.push_back({b, starts[b]});
-        if (isCircle && !onlyWorse) starts[b] = StartAlone(side, b);
+        Time& start = (side == Side::early ? early_ : late_)[b];
+        moved_.push_back({b, start});
+        start = StartAmongOthers(side, b, onlyWorse);
+        work_ += 3;
+        if (side == Side::early && IsLate(b)) return b;
     }
-    const std::size_t count = moved_.size() - first;
-    const int newest = newest_ < 0 ? -1 : items_[newest_].first; // it never ends to push itself
-    bool isMoving = true;
+    return PushInside(side, blocks.size());
+}
+
+PartialSchedule::Time PartialSchedule::StartAmongOthers(Side side, int block, bool onlyWorse) {
+    Time start = StartAlone(side, block);
+    if (side == Side::early) {
+        if (onlyWorse) start = std::max(start, early_[block]);
+        ForEachBefore(block, [&](int before, Time lag, int) {
+            if (before != block && unitOf_[before] == unitOf_[block])
+                pushes_.push_back({before, block, lag});
+            else
+                start = std::max(start, early_[before] + lag);
+        });
+    } else {
+        if (onlyWorse) start = std::min(start, late_[block]);
+        ForEachAfter(block, [&](int after, Time lag, int) {
+            if (after != block && unitOf_[after] == unitOf_[block])
+                pushes_.push_back({block, after, lag});
+            else
+                start = std::min(start, Late(after) - lag);
+        });
+    }
+    return start;
+}
+
+// Until nothing moves any more.
+int PartialSchedule::PushInside(Side side, std::size_t blocks) {
+    bool isMoving = !pushes_.empty();
     for (std::size_t round = 0; isMoving; ++round) {
-        if (round > count + 1) return unit.blocks[0]; // they push each other for ever
+        if (round > blocks) return pushes_[0].after; // they push each other for ever
         isMoving = false;
-        for (std::size_t i = 0; i < count; ++i) {
-            const int b = moved_[side == Side::early ? first + i : first + count - 1 - i].first;
-            const Time start = StartAmongOthers(side, b, onlyWorse);
-            const bool isLate = start > latest_[b] || (b == newest && start > newestStart_);
-            if (side == Side::early && isLate) return b;
-            isMoving |= isCircle && start != starts[b];
-            starts[b] = start;
+        for (const Push& push : pushes_) {
+            if (!Apply(side, push)) continue;
+            if (side == Side::early && IsLate(push.after)) return push.after;
+            isMoving = true;
         }
-        work_ += 3 * long(count);
+        work_ += long(pushes_.size()) / 4;
     }
     return -1;
+}
+
+// True: one of the two has moved.
+bool PartialSchedule::Apply(Side side, const Push& push) {
+    if (side == Side::early) {
+        const Time start = early_[push.before] + push.lag;
+        if (start <= early_[push.after]) return false;
+        early_[push.after] = start;
+    } else {
+        const Time start = Late(push.after) - push.lag;
+        if (start >= late_[push.before]) return false;
+        late_[push.before] = start;
+    }
+    return true;
+}
+
+bool PartialSchedule::IsLate(int block) const {
+    const bool isNewest = newest_ >= 0 && block == items_[newest_].first; // it never ends to push itself
+    return early_[block] > latest_[block] || (isNewest && early_[block] > newestStart_);
 }
 
 // Who makes the block come so late, except for the newest item: whoever of them went, it would come earlier.

@@ -173,6 +173,10 @@ private:
         std::size_t next_ = 0;
     };
     enum class Side { early, late };
+    struct Push { // of one block of a unit by another
+        int before, after;
+        Time lag;
+    };
 
     const ProjectPlan& plan_;
     std::vector<std::vector<int>> groups_; // with those of the crews
@@ -186,6 +190,7 @@ private:
     std::vector<Time> latest_, early_, late_;
     Queue toEarly_, toLate_;                  // units whose starts may have changed
     std::vector<std::pair<int, Time>> moved_; // blocks, and where they were
+    std::vector<Push> pushes_;                // inside the unit that is being settled
     int newest_ = -1;                         // an item
     Time newestStart_ = 0;
     std::vector<int> reasons_; // items
@@ -216,8 +221,11 @@ private:
     void GiveBack(Taker& taker);
     void Ask(const Item& item);
     Time StartAlone(Side side, int block) const;
-    Time StartAmongOthers(Side side, int block, bool onlyWorse) const;
+    Time StartAmongOthers(Side side, int block, bool onlyWorse);
     int Settle(Side side);
-    int SettleUnit(Side side, const Unit& unit, bool onlyWorse);
+    int SettleUnit(Side side, int unit, bool onlyWorse);
+    int PushInside(Side side, std::size_t blocks);
+    bool Apply(Side side, const Push& push);
+    bool IsLate(int block) const;
     void FindReasons(int block);
 };

@@ -61,9 +61,8 @@ bool PlanSearch::Improve(long work, Time aim) {
 
 // Breeds or mends: whoever had a gain goes on, and else they share the time.
 void PlanSearch::TakeTurn() {
-    // Mending finds schedules soonest, but what parents hold is mended slowly.
     const bool isSoonest = !HasSchedule() && plan_.holds.empty();
-    const double share = isSoonest ? 10 : !plan_.holds.empty() && HasSchedule() ? 0.125 : 1;
+    const double share = ShareOfMending();
     const double first = isSoonest ? 5000 * double(plan_.blocks.size()) : 0;
     const bool mends =
         repair_ && (!HasSchedule() || plan_.losses.empty()) && double(mended_) <= first + share * double(bred_);
@@ -76,6 +75,13 @@ void PlanSearch::TakeTurn() {
         fruitless = 0;
     else if (!isCloser) // no gain yet, as mending always comes closer at first: but it may go on
         fruitless += Work() - work;
+}
+
+// Of the time for breeding. Mending finds schedules soonest, and is best at shortening what has to follow soon. But
+// what parents hold is mended slowly.
+double PlanSearch::ShareOfMending() const {
+    if (!plan_.holds.empty()) return HasSchedule() ? 0.125 : 1;
+    return HasSchedule() && plan_.knots.empty() ? 1 : 10;
 }
 
 bool PlanSearch::IsGoodEnough() const {
@@ -431,9 +437,12 @@ bool PlanSearch::TakeToMend() {
     return true;
 }
 
-// One that leaves as much time as can be before each block.
+// One that leaves as much time as can be before each block. But that tears apart what has to follow soon: there, and if
+// no parent holds anything, the best one so far.
 bool PlanSearch::TakeLate() {
     const bool isFirst = longer_ == 1 || population_.empty();
+    if (isFirst && !population_.empty() && !plan_.knots.empty() && plan_.holds.empty())
+        return repair_->Take(population_.front(), ProjectPlan::never);
     return list_.RunLate(isFirst ? StartsFor(ProjectPlan::never) : AnyParent().starts,
                          isFirst ? Preference::ownWork : AnyPreference()) &&
            repair_->Take(list_.Result(), ProjectPlan::never);

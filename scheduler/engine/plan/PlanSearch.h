@@ -113,6 +113,7 @@ private:
     void TakeTasks(const Schedule& first, const Schedule& second, double scale);
     void TakeTimes(const Schedule& first, const Schedule& second, double scale);
     void TakeTurn();
+    double ShareOfMending() const;
     bool Mend();
     void KeepForward(Schedule mended);
     bool TakeToMend();
