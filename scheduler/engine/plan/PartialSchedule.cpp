@@ -381,6 +381,7 @@ int PartialSchedule::SettleUnit(Side side, int unit, bool onlyWorse) {
     return PushInside(side, blocks.size());
 }
 
+// Notes what others of the same unit do to it. Who works for the block twice keeps it from moving back.
 PartialSchedule::Time PartialSchedule::StartAmongOthers(Side side, int block, bool onlyWorse) {
     Time start = StartAlone(side, block);
     if (side == Side::early) {
