@@ -33,23 +33,23 @@ struct End {
     double value() const { return std::ldexp(static_cast<double>(numerator), -places); }
 };
 
-// Short, as rows have whole factors.
-End endBeside(double number, bool isLow, int bits) {
+// Short, as rows have whole factors. None: the number is too large for them.
+std::optional<End> endBeside(double number, bool isLow, int bits) {
     constexpr int mostPlaces = 20;
     constexpr double smallest = 1e-6;
+    if (!(std::fabs(number) < std::ldexp(1.0, 2 * bits))) return {};
     const int places = std::clamp(bits - 1 - std::ilogb(std::fabs(number) + smallest), 0, mostPlaces);
     const double scaled = std::ldexp(number, places);
-    return {static_cast<Value>(isLow ? std::floor(scaled) : std::ceil(scaled)), places, isLow};
+    return End{static_cast<Value>(isLow ? std::floor(scaled) : std::ceil(scaled)), places, isLow};
 }
 
 std::optional<End> endOf(const Core& core, const Place& place, bool isLow, int bits) {
     const boxarith::Reals box = boxOf(core, place);
-    const double limit = isLow ? box.low : box.high;
-    if (std::fabs(limit) >= std::ldexp(1.0, 2 * bits)) return {};
-    End end = endBeside(limit, isLow, bits);
-    const Literal condition = isLow ? atLeast(place, numbersIn(place, {end.value(), infinity}))
-                                    : atMost(place, numbersIn(place, {-infinity, end.value()}));
-    if (condition.bound > core.rootBound(condition.side)) end.condition = condition;
+    std::optional<End> end = endBeside(isLow ? box.low : box.high, isLow, bits);
+    if (!end) return {};
+    const Literal condition = isLow ? atLeast(place, numbersIn(place, {end->value(), infinity}))
+                                    : atMost(place, numbersIn(place, {-infinity, end->value()}));
+    if (condition.bound > core.rootBound(condition.side)) end->condition = condition;
     return end;
 }
 
@@ -101,7 +101,7 @@ std::vector<RealRow> RealProduct::rowsAgainst(const Core& core, const Point& poi
     };
     const double missing = missingAt(point);
     if (missing > 0 && x == y) {
-        const End touching = endBeside(valueAt(x, point), true, bits);
+        const std::optional<End> touching = endBeside(valueAt(x, point), true, bits);
         add(touching, touching);
     } else if (missing != 0) {
         const bool isBelow = missing > 0;
