@@ -149,7 +149,9 @@ TEST(Polynomial, LearnsNothingAgainstASolution) {
         core.decide(atMost(x, 3));
         ASSERT_FALSE(core.propagate());
         for (const Literal l : core.conflict())
-            if (l.side == highSide(x)) EXPECT_LT(-l.bound, root);
+            if (l.side == highSide(x)) {
+                EXPECT_LT(-l.bound, root);
+            }
     }
 }
 
