@@ -129,8 +129,10 @@ void Rules::joinWhole(RealTerms& sum) {
     if (whole.parts.size() < 2 || others.empty()) return;
     std::optional<Decimals::Scaled> scaled = wholeDecimals.scaledParts(whole);
     if (!scaled || !Decimals::isWithinLimits(rangeOf(core, scaled->sum))) return;
-    sum.parts = divided(sumOf(termOf(std::move(scaled->sum))), scaled->scale).parts;
-    sum.parts.insert(sum.parts.end(), others.begin(), others.end());
+    RealTerms joined = divided(sumOf(termOf(std::move(scaled->sum))), scaled->scale); // a number, if it is known
+    sum.parts = std::move(others);
+    add(joined, std::move(sum), false);
+    sum = std::move(joined);
 }
 
 RealTerms Rules::divided(Operand whole, Value scale) {

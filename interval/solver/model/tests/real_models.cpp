@@ -299,6 +299,10 @@ TEST_F(Reals, DecimalsStandForWhatTheySay) {
     EXPECT_TRUE(possible(wide + "x = i / 1000.0 * (j / 1000.0) * (k / 1000.0); x > 10000000000.0;"));
     EXPECT_TRUE(possible(wide + "x = (i / 1000.0) ^ 4; x > 10000000000.0;"));
     EXPECT_FALSE(possible(wide + "x = (i / 1000.0) ^ 4; x < 5000000000.0;"));
+    // The whole part of a sum may be known already.
+    const std::string known = "int i; i in 0..4; i * i - i = 12; x + 0.1 * i * i - 0.1 * i >= 1.3; ";
+    EXPECT_TRUE(possible(known + "x <= 0.1;"));
+    EXPECT_FALSE(possible(known + "x < 0.1;"));
     std::string many = "x = 0.1";
     for (int i = 1; i < 60; ++i) many += " + 0.1";
     EXPECT_TRUE(possible(many + "; x = 6;"));
