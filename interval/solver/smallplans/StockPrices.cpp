@@ -5,6 +5,7 @@
 namespace interval {
 
 static constexpr double rounding = 1e-6;
+static constexpr Value tooHigh = TimePrices::impossible / TimePrices::fractions >> 6; // cost of a schedule
 
 StockPrices::StockPrices(const SmallPlan& plan, Value reached)
     : plan(plan), reached(reached), withoutSlack(std::make_unique<Variant>(plan.withoutSlack())) {}
@@ -19,11 +20,15 @@ bool StockPrices::improve(Core& core, Value best, long& work, Values& found) {
             findPriced(core, best, work);
             continue;
         }
-        Mixture mixture = cheapestMixture(best + reached);
+        const Value dearest = plan.objectiveOf(plan.highestCost() + 1); // or prices could be higher than any cost
+        Mixture mixture = cheapestMixture(std::min(best + reached, dearest));
         isBest = mixture.objective - static_cast<double>(reached) < static_cast<double>(proven + 1);
         if (isBest) break;
         prices = mixture.prices;
-        priced = std::make_unique<Variant>(plan.priced(prices));
+        SmallPlan withPrices = plan.priced(prices);
+        isBest = withPrices.highestCost() > tooHigh;
+        if (isBest) break;
+        priced = std::make_unique<Variant>(std::move(withPrices));
         if (!isWhole(mixture)) continue;
         found = valuesOf(mixture);
         return true;

@@ -74,12 +74,12 @@ Value leastOfAll(const StepPlan& plan) {
     return least;
 }
 
-Value leastFound(const StepPlan& plan) {
+Value leastFound(const StepPlan& plan, Value most = 10'000) {
     Core core;
     std::vector<Task> tasks, onConveyor;
     std::vector<StockUse> uses;
     std::vector<Variable> asked;
-    const Variable cost = core.newVariable(0, 10'000);
+    const Variable cost = core.newVariable(0, most);
     std::vector<Summand> sum{{-1, cost}};
     for (const auto& [duration, wish, weight, isOnConveyor, taking] : plan.jobs) {
         asked.push_back(core.newVariable(0, latest));
@@ -108,6 +108,17 @@ TEST(Schedules, MayBeBestBetweenSteps) {
         const StepPlan plan = randomPlan(seed);
         EXPECT_EQ(leastFound(plan), leastOfAll(plan)) << "seed " << seed;
     }
+}
+
+// Nothing limits the objective. In the second round, a moment costs so much that prices for a stock are out of reach.
+TEST(Schedules, MayCostAnyNumber) {
+    for (const Value times : {Value{1}, Value{1'000'000'000'000}})
+        for (const unsigned seed : {199, 271}) {
+            StepPlan plan = randomPlan(seed);
+            const Value least = times * leastOfAll(plan);
+            for (Job& job : plan.jobs) job.weight *= times;
+            EXPECT_EQ(leastFound(plan, valueLimit), least) << "seed " << seed << ", times " << times;
+        }
 }
 
 TEST(Schedules, MayBeBestAtTheLatestStartBetweenSteps) {
