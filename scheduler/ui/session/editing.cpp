@@ -1,6 +1,7 @@
 #include "scheduler/ui/session/editing.h"
 
 #include "scheduler/ui/common/text.h"
+#include "scheduler/ui/common/usages.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/session/exchangeCalendar.h"
@@ -188,23 +189,45 @@ void editValuesFormat(QXUISession& session) {
 
 // Deleting ----------------------------------------------------------------------------------------------------------
 
+template <class Action>
+static void forEachStruct(const IQXProject& project, Action action) {
+    for (const IQXStruct& each : project.getJobs()) action(each);
+    for (const IQXStruct& each : project.getResources()) action(each);
+    for (const IQXStruct& each : project.getDiscretes()) action(each);
+    for (const IQXStruct& each : project.getQuantities()) action(each);
+}
+
 // What is made of a class goes with it.
 static QStringList membersOf(const IQXObject& made, IQXProject& project) {
     QStringList members;
-    const auto add = [&](const auto& objects) {
-        for (const auto& each : objects)
-            if (static_cast<const IQXObject*>(&each.getBaseClass()) == &made) members << nameOf(&each);
-    };
-    add(project.getJobs());
-    add(project.getResources());
-    add(project.getDiscretes());
-    add(project.getQuantities());
+    forEachStruct(project, [&](const IQXStruct& each) {
+        if (&each.getBaseClass() == &made) members << nameOf(&each);
+    });
     if (const auto* rule = dynamic_cast<const IQXStatementClass*>(&made))
         for (const IQXStatement* each : project.findStatements(rule->getID())) members << nameOf(each);
     return members;
 }
 
-// Whoever works with a resource, some of a pool or a crew, or takes from a stock.
+// So does what is used by the amount in a variable or slot.
+static QStringList measuredBy(const IQXObject& measure, const IQXProject& project) {
+    QStringList uses;
+    const auto add = [&](const IQXComponent* user, const QString& use) {
+        uses << nameOf(user) + QStringLiteral(": ") + use;
+    };
+    for (const IQXResourceUsage& each : project.getResourceUsages())
+        if (each.getPower() == &measure || each.getVolume() == &measure)
+            add(each.getJob(), formatResourceUsage(each, nullptr, false));
+    for (const IQXDiscreteUsage& each : project.getDiscreteUsages())
+        if (each.getType() == dutVariable && each.getConsumptionVariable() == &measure)
+            add(each.getJob(), formatDiscreteUsage(each, false));
+    for (const IQXQuantityUsage& each : project.getQuantityUsages())
+        if (each.getType() == qutVariable && each.getConsumptionVariable() == &measure)
+            add(each.getStruct(), formatQuantityUsage(each, false));
+    return uses;
+}
+
+// Whoever works with a resource, some of a pool or a crew, or takes from a stock; pools that a resource is in; profiles
+// with a goal for it; and whatever has a value of its own in a slot.
 static QStringList usersOf(const IQXObject& used, const IQXProject& project) {
     QStringList users;
     const auto add = [&](const IQXObject* what, const IQXComponent* user) {
@@ -213,21 +236,30 @@ static QStringList usersOf(const IQXObject& used, const IQXProject& project) {
     for (const IQXResourceUsage& each : project.getResourceUsages()) add(each.getResource(), each.getJob());
     for (const IQXDiscreteUsage& each : project.getDiscreteUsages()) add(each.getDiscrete(), each.getJob());
     for (const IQXQuantityUsage& each : project.getQuantityUsages()) add(each.getQuantity(), each.getStruct());
+    for (const IQXResourcePool& pool : project.getResourcePools())
+        for (const IQXResource& each : pool.getResources()) add(&each, &pool);
+    for (const IQXProfile& profile : project.getProfiles())
+        for (const IQXStatement& goal : profile.getStatements())
+            for (const IQXArg& arg : goal.getArgs()) add(arg.getObject(), &profile);
+    if (dynamic_cast<const IQXClassSlot*>(&used))
+        forEachStruct(project, [&](const IQXStruct& each) {
+            for (const IQXSlot& slot : each.getSlots())
+                if (!slot.getValue().isSame(slot.getBaseSlot().getValue())) add(&slot.getBaseSlot(), &each);
+        });
     users.removeDuplicates();
     return users;
 }
 
-// Nothing brings back what others lose with the object.
+// Nothing brings back what is lost with the object.
 static bool agreesToDestroy(const IQXObject& object, IQXProject& project) {
-    const auto agrees = [&](const QString& question, const char* heading, const QStringList& losers) {
-        return losers.isEmpty() ||
-               desktop::ShowBox(question.arg(nameOf(dynamic_cast<const IQXComponent*>(&object))) +
-                                    listText(heading, losers),
-                                desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
-    };
-    return agrees(QStringLiteral("Delete %1 with everything that is of this class?"),
-                  "These are deleted, too:", membersOf(object, project)) &&
-           agrees(QStringLiteral("Delete %1, which is in use?"), "These will do without it:", usersOf(object, project));
+    const QStringList members = membersOf(object, project);
+    const QString lost = listText("These are deleted, too:", members + measuredBy(object, project)) +
+                         listText("These will do without it:", usersOf(object, project));
+    if (lost.isEmpty()) return true;
+    const QString question = members.isEmpty() ? QStringLiteral("Delete %1, which is in use?")
+                                               : QStringLiteral("Delete %1 with everything that is of this class?");
+    return desktop::ShowBox(question.arg(nameOf(dynamic_cast<const IQXComponent*>(&object))) + lost,
+                            desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
 }
 
 bool destroyObject(QXUISession& session, IQXObject& object) {

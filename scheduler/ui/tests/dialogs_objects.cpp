@@ -272,8 +272,16 @@ TEST_F(Dialogs, AClassTakesItsObjectsAlongOnlyWhenTheUserAgrees) {
 TEST_F(Dialogs, WhatOthersUseIsDeletedOnlyWhenTheUserAgrees) {
     saw->attachResource(*pool, 1, true, false, nullptr, nullptr);
     polish->attachDiscrete(*workers, TIValue(2));
-    lathe->attachQuantity(*steel, TIValue(1.0), ctPerTime);
-    const std::pair<IQXObject*, const char*> usedBy[] = {{pool, "Saw"}, {workers, "Polish"}, {steel, "Lathe"}};
+    mill->attachQuantity(*steel, TIValue(1.0), ctPerTime);
+    saw->attachQuantity(*steel, *volume, ctPerTime);
+    constexpr int note = 2, price = 3;
+    mill->getSlots().getAt(price)->setValue(TIValue(5.0));
+    IQXProfile& fast = project->createProfile();
+    fast.setName("Fast");
+    fast.addStatement(*project->findStatementClass(idMinimizeJobDurationGC)).getArgs().getAt(0)->setObject(saw);
+    const std::pair<IQXObject*, const char*> usedBy[] = {
+        {lathe, "Tools"}, {volume, "Saw: Consumption of Steel"},      {pool, "Saw"}, {workers, "Polish"},
+        {steel, "Mill"},  {machine->getSlots().getAt(price), "Mill"}, {saw, "Fast"}};
     for (const auto& [used, user] : usedBy) {
         const std::string before = dump();
         boxes->answers = {desktop::BoxAnswer::No, desktop::BoxAnswer::Yes};
@@ -282,7 +290,8 @@ TEST_F(Dialogs, WhatOthersUseIsDeletedOnlyWhenTheUserAgrees) {
         EXPECT_EQ(dump(), before);
         EXPECT_TRUE(editing::destroyObject(*session, *used));
     }
-    EXPECT_TRUE(editing::destroyObject(*session, *lathe)) << "without a question";
+    EXPECT_TRUE(editing::destroyObject(*session, *machine->getSlots().getAt(note))) << "without a question";
+    EXPECT_TRUE(editing::destroyObject(*session, *mill)) << "nor here";
 }
 
 // What comes on Tuesday at eight isn't there on Monday evening, nor a little earlier where days hold half hours.
