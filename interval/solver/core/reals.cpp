@@ -45,7 +45,10 @@ bool isInfinite(Value cell) { return cell > lastCell || cell < -lastCell; }
 
 double roundingOf(double number) {
     constexpr int fewDigits = 20; // behind the binary point: whoever means more types many decimals
-    const double shifted = std::ldexp(number, fewDigits);
+    constexpr int whole = 43; // digits before it leave a double too few behind to tell decimals from others
+    int size = 0;
+    std::frexp(number, &size);
+    const double shifted = std::ldexp(number, std::clamp(whole - size, 0, fewDigits));
     return shifted == std::trunc(shifted) ? 0 : std::fabs(number) * std::numeric_limits<double>::epsilon();
 }
 

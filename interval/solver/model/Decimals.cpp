@@ -32,11 +32,15 @@ std::optional<Fraction> fractionOf(Reals number, double rounding = 0) {
     }
 }
 
-// With more digits than that, a simpler fraction may lie as near to the same double.
+// Another fraction may lie as near to the same double: the more digits, the sooner. Decimals are so few that they may
+// have more of them.
 bool isSure(const std::optional<Fraction>& fraction) {
-    constexpr double most = 1e14;
-    return fraction &&
-           std::fabs(static_cast<double>(fraction->numerator)) * static_cast<double>(fraction->denominator) <= most;
+    constexpr Value finest = 1'000'000;
+    constexpr double most = 1e10, mostOfDecimal = 1e14;
+    if (!fraction) return false;
+    const bool isDecimal = finest % fraction->denominator == 0;
+    return std::fabs(static_cast<double>(fraction->numerator)) * static_cast<double>(fraction->denominator) <=
+           (isDecimal ? mostOfDecimal : most);
 }
 
 // All of them times their common denominator.

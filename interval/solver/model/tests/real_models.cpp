@@ -345,6 +345,8 @@ TEST_F(Reals, SumsThatCantHoldTogetherAreRefuted) {
     EXPECT_TRUE(isPossible("real x0; x0 <= 126.2653; 0.57 * x0 >= 71.971221;"));
     EXPECT_TRUE(isPossible("real x0, y, z; x0 <= 923.5221; y <= 969.5774; z >= 51.2672; 2.21 * y = 2142.766054;"
                            "2.19 * x0 + 1.36 * z <= 2092.236791; 2.99 * x0 >= 2761.331079;"));
+    EXPECT_TRUE(isPossible("real x0, y; x0 <= 234.5545; y <= 139.5104; 18.89 * x0 + 54.52 * y >= 12036.841513;"));
+    EXPECT_TRUE(isPossible("real x0, y; x0 <= 7149736.3; y <= 665059.6; 642.4 * x0 + 118.5 * y >= 4671800161.72;"));
 
     std::string costs = "real x0, y; int n;"; // many, which have nothing to do with the others
     for (int i = 0; i < 500; ++i) {
