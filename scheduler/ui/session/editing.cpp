@@ -1,5 +1,6 @@
 #include "scheduler/ui/session/editing.h"
 
+#include "scheduler/model/visit.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/common/usages.h"
 #include "scheduler/ui/dialogs/editors.h"
@@ -188,14 +189,6 @@ void editValuesFormat(QXUISession& session) {
 }
 
 // Deleting ----------------------------------------------------------------------------------------------------------
-
-template <class Action>
-static void forEachStruct(const IQXProject& project, Action action) {
-    for (const IQXStruct& each : project.getJobs()) action(each);
-    for (const IQXStruct& each : project.getResources()) action(each);
-    for (const IQXStruct& each : project.getDiscretes()) action(each);
-    for (const IQXStruct& each : project.getQuantities()) action(each);
-}
 
 // What is made of a class goes with it.
 static QStringList membersOf(const IQXObject& made, IQXProject& project) {
