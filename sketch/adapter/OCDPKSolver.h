@@ -246,6 +246,7 @@ private:
 
     bool Take(int result, uint32_t state);
     int SetParams(DPKHandle object, uint32_t index, std::initializer_list<double> values);
+    int Finish(int result);
     bool OrderRadii();
     bool SolvePending();
     void NoteMoved();

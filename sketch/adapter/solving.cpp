@@ -32,12 +32,17 @@ int OCDPKSolver::Solve() {
     }
     int result = DPKApplyChanges(context_);
     if (result == DPK_OK) hasNewValues_ = false;
-    NoteMoved();
-    if (result == DPK_OK && OrderRadii()) {
-        result = DPKApplyChanges(context_);
-        NoteMoved();
-    }
+    result = Finish(result);
     return Take(result, DPKGetStatus(context_)) ? ReadBack() : 0;
+}
+
+// After a solve or a step of a drag.
+int OCDPKSolver::Finish(int result) {
+    NoteMoved();
+    if (result != DPK_OK || !OrderRadii()) return result;
+    result = DPKApplyChanges(context_);
+    NoteMoved();
+    return result;
 }
 
 // To the solver an ellipse has two radii, whichever is longer. A given one that would end on the other axis takes the
@@ -65,16 +70,14 @@ bool OCDPKSolver::SolvePending() { return (DPKGetStatus(context_) && !hasNewValu
 
 int OCDPKSolver::MoveObjects(int count, const DPKHandle* objects, double dx, double dy) {
     if (!SolvePending()) return 0;
-    const int result = DPKMoveObjects(context_, count, objects, dx, dy);
-    NoteMoved();
+    const int result = Finish(DPKMoveObjects(context_, count, objects, dx, dy));
     return result == DPK_OK ? ReadBack() : 0;
 }
 
 int OCDPKSolver::MovePointTo(DPKHandle point, double x, double y) {
     if (!SolvePending()) return 0;
     const gp_Pnt2d from = Place(point);
-    const int result = DPKMoveObjects(context_, 1, &point, x - from.X(), y - from.Y());
-    NoteMoved();
+    const int result = Finish(DPKMoveObjects(context_, 1, &point, x - from.X(), y - from.Y()));
     return Take(result, DPKGetStatus(context_)) ? ReadBack() : 0;
 }
 

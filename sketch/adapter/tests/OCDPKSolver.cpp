@@ -131,6 +131,35 @@ TEST_F(Sketch, ArcsOfCirclesAndEllipsesFollowTheirEnds) {
     }
 }
 
+TEST_F(Sketch, ADraggedEllipseKeepsItsGivenRadiusOnItsAxis) {
+    const TopoDS_Edge drawn = MakeEllipseArcEdge({20, 10}, 5, 3, 0, 0, 2 * pi, face);
+    for (const bool isMajorGiven : {true, false}) {
+        SCOPED_TRACE(isMajorGiven ? "the short axis is pulled out" : "the long axis is pushed in");
+        solver.reset(OCDPKCreateSolver(face));
+        const DPKHandle ellipse = solver->AddShape(drawn), centre = solver->AddShape(MakeVertex({20, 10}, face));
+        const gp_Pnt2d start = isMajorGiven ? gp_Pnt2d(20, 13) : gp_Pnt2d(25, 10);
+        const DPKHandle point = solver->AddShape(MakeVertex(start, face));
+        solver->CreateFixation(centre);
+        solver->CreateConcentric(centre, ellipse);
+        solver->CreateIncidence(point, ellipse);
+        isMajorGiven ? solver->CreateMajorRadius(5, ellipse) : solver->CreateMinorRadius(3, ellipse);
+        const auto expectGiven = [&] {
+            const gp_Elips2d now = GetEdgeCurve(ShapeOf(ellipse), face).Adaptor().Ellipse();
+            EXPECT_NEAR(isMajorGiven ? now.MajorRadius() : now.MinorRadius(), isMajorGiven ? 5 : 3, 1e-5);
+        };
+        ASSERT_TRUE(solver->Solve());
+        for (double way = 0.5; way < 4; way += 0.5) {
+            const gp_Pnt2d to = isMajorGiven ? gp_Pnt2d(20, 13 + way) : gp_Pnt2d(25 - way, 10);
+            ASSERT_TRUE(solver->MovePointTo(point, to.X(), to.Y()));
+            expectGiven();
+        }
+        const gp_Pnt2d dropped = At(ShapeOf(point));
+        ASSERT_TRUE(solver->Solve());
+        EXPECT_LT(At(ShapeOf(point)).Distance(dropped), 1e-5);
+        expectGiven();
+    }
+}
+
 TEST_F(Sketch, AnArcWhoseEndsMeetIsAlmostACircle) {
     const TopoDS_Edge arc = MakeCircleEdge({0, 0}, 5, 0, 6, face);
     const DPKHandle edge = solver->AddShape(arc);
