@@ -55,6 +55,7 @@ bool DPKRoads::doesAllHold() const { return context_.Status() & DPKStatus::Satis
 int DPKRoads::walkUntilAllHolds() {
     int result = DPKDone;
     bool isFirst = true;
+    DPKRoad beforeContacts = DPKRoad::RigidParts;
     for (const DPKRoad road : {DPKRoad::RigidParts, DPKRoad::OtherSides, DPKRoad::Whole, DPKRoad::OtherContacts,
                                DPKRoad::WithoutSurplus}) {
         if (!isOpen(road)) continue;
@@ -63,8 +64,10 @@ int DPKRoads::walkUntilAllHolds() {
         // A model that contradicts itself does so on every road.
         if (result == DPKRejected) return DPKDone;
         if (result == DPKStopped || (result == DPKDone && doesAllHold())) return result;
+        if (road < DPKRoad::OtherContacts) beforeContacts = road;
     }
-    return result;
+    // Other contacts in vain leave the drawing as it was: the road before has gained more.
+    return result == DPKDone && lastRoad_ == DPKRoad::OtherContacts ? walk(beforeContacts) : result;
 }
 
 bool DPKRoads::isOpen(DPKRoad road) {
@@ -90,16 +93,14 @@ int DPKRoads::walk(DPKRoad road) {
     // From there on, the clusters of one road serve no other.
     if (road != lastRoad_ && std::max(road, lastRoad_) >= DPKRoad::Whole)
         context_.SetPending(DPKPending::Structure | DPKPending::Values);
-    const DPKRoad before = std::exchange(lastRoad_, road);
+    lastRoad_ = road;
     ++walked_[static_cast<std::size_t>(road)];
     writeBack_.SetSurplusLeftOut(road == DPKRoad::WithoutSurplus);
     switch (road) {
     case DPKRoad::OtherSides:
         return changeSides({});
-    case DPKRoad::OtherContacts: {
-        const int result = changeContacts();
-        return result != DPKDone || doesAllHold() ? result : walk(before); // which has gained as much
-    }
+    case DPKRoad::OtherContacts:
+        return changeContacts();
     case DPKRoad::WithoutSurplus:
         return solveWithoutSurplus();
     default:
