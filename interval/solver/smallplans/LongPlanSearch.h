@@ -5,14 +5,13 @@
 
 // Solves small plans whose times have no steps in common, like durations of 3,671 seconds.
 //
-// Prices of time give a first schedule. Where nobody needs help, or nothing counts but when all is over, the search
-// then goes through all cheaper ones itself. For the others, and where the model refuses what was found so, better and
-// better prices give better and better schedules, and a bound that holds anywhere in the tree search (PriceBound). That
-// one proves: mostly the best schedule is known by then, and few decisions are left open. Where the tree still goes on,
-// prices of their own are made for places that it has come to: a few decisions change much.
-//
-// Where all has to be over soon, it is open who is faster: the tree, or who goes through all schedules. They take
-// turns.
+// 1. Prices of time give a first schedule (GreedySchedule).
+// 2. SoloSchedules, where hardly anybody needs help, and TightSchedules, where all has to be over soon, go through all
+//    cheaper ones. They take turns, also with the tree where it is open who is faster.
+// 3. For other plans, where that takes too long, or where the model refuses what was found so, better and better prices
+//    give better and better schedules, and a bound that holds anywhere in the tree search (PriceBound). That one
+//    proves: mostly the best schedule is known by then, and few decisions are left open. Where the tree still goes on,
+//    prices of their own are made for places that it has come to: a few decisions change much.
 namespace interval {
 
 class LongPlanSearch final : public LocalSearch {

@@ -1,7 +1,8 @@
 #pragma once
 #include "interval/solver/smallplans/SmallPlan.h"
 
-// Goes through the schedules of a long plan, until none can be cheaper than the best one.
+// Goes through the schedules of a long plan, until none can be cheaper than the best one: SoloSchedules by who does
+// which tasks, TightSchedules by the order of their starts.
 namespace interval {
 
 class LongSchedules {

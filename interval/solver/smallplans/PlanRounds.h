@@ -4,9 +4,9 @@
 
 // Finds the cheapest schedule of a small plan, and proves that it is.
 //
-// Goes through the schedules that are cheaper than the best one in rounds. The first take few ways at a time, and soon
-// find good schedules; between them the prices are made better. The round after which nothing is left is the proof.
-// Where too much is left, the schedules are parted, and each part has prices and rounds of its own.
+// CheapSchedules goes through those that are cheaper than the best one, in rounds. The first take few ways at a time,
+// and soon find good schedules; between them the prices are made better. The round after which nothing is left is the
+// proof. Where too much is left, the schedules are parted (PlanParts), and each part has prices and rounds of its own.
 namespace interval {
 
 class PlanRounds {

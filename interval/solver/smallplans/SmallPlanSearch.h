@@ -3,12 +3,17 @@
 #include "interval/solver/smallplans/PlanRounds.h"
 #include "interval/solver/smallplans/StockPrices.h"
 
-// Solves small plans whose objective adds up costs: distances from wished dates, finishes, who works.
+// Solves small plans whose objective adds up costs: distances from wished dates, finishes, who works. All others here
+// work for it.
 //
-// The model may know more than the plan, and refuse its cheapest schedule. Mostly that is something which the plan
-// leaves out to be smaller, or which lies between its steps: then a fuller plan goes on where this one ended. Where the
-// model tells why, the search goes on without all like it. The rest is for the tree search, which starts from the
-// bound.
+// PlanReader makes a SmallPlan of the model. Where its times have steps in common, PlanRounds finds the cheapest
+// schedule and proves that it is; else LongPlanSearch takes over.
+//
+// The model may know more than the plan, and refuse that schedule. Where it tells why, the rounds go on without all
+// like it. Else the first of these goes on that can:
+// - a fuller plan, with a search like this one, where something lies between the steps, or tasks were left out;
+// - StockPrices, where tasks took too much from a stock;
+// - the tree search, which starts from the bound.
 //
 // Goals that were reached before are part of the sum, each at such a price that it doesn't pay to fall behind in it.
 namespace interval {
