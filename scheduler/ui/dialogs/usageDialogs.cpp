@@ -69,7 +69,9 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
         const bool isTyped = key && !key->text().isEmpty() && key->text().front().isLetterOrNumber();
-        if (!isTyped && event->type() != QEvent::Shortcut) return QGroupBox::eventFilter(watched, event);
+        const bool isByLetter =
+            event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() == Qt::ShortcutFocusReason;
+        if (!isTyped && !isByLetter) return QGroupBox::eventFilter(watched, event);
         static_cast<QRadioButton*>(watched)->setChecked(true);
         QWidget* field = watched == byValue_ ? value_->getField() : variable_;
         field->setFocus(Qt::ShortcutFocusReason);

@@ -421,6 +421,11 @@ TEST_F(Dialogs, AChoiceLeadsToTheFieldBesideIt) {
               }),
               2.5);
     EXPECT_EQ(edit([] { press("Steel\t7\r"); }), 7);
+    edit([] {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_V, Qt::AltModifier);
+        press("|\r"); // the next variable, not the next choice
+    });
+    EXPECT_EQ(usage.getType(), qutVariable);
 }
 
 // A usage and a goal may name what the lists don't offer: a file or a text brought it.
