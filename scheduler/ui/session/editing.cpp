@@ -201,39 +201,62 @@ static QStringList membersOf(const IQXObject& made, IQXProject& project) {
     return members;
 }
 
-// So does what is used by the amount in a variable or slot.
-static QStringList measuredBy(const IQXObject& measure, const IQXProject& project) {
-    QStringList uses;
-    const auto add = [&](const IQXComponent* user, const QString& use) {
-        uses << nameOf(user) + QStringLiteral(": ") + use;
-    };
-    for (const IQXResourceUsage& each : project.getResourceUsages())
-        if (each.getPower() == &measure || each.getVolume() == &measure)
-            add(each.getJob(), formatResourceUsage(each, nullptr, false));
-    for (const IQXDiscreteUsage& each : project.getDiscreteUsages())
-        if (each.getType() == dutVariable && each.getConsumptionVariable() == &measure)
-            add(each.getJob(), formatDiscreteUsage(each, false));
-    for (const IQXQuantityUsage& each : project.getQuantityUsages())
-        if (each.getType() == qutVariable && each.getConsumptionVariable() == &measure)
-            add(each.getStruct(), formatQuantityUsage(each, false));
-    return uses;
+// Whether one ends with the other: a value with what has it, an object with its class.
+static bool endsWith(const IQXObject* part, const IQXObject& whole) {
+    if (part == &whole) return true;
+    if (const auto* slot = dynamic_cast<const IQXSlot*>(part))
+        return &slot->getBaseSlot() == &whole || endsWith(&slot->getStruct(), whole);
+    const auto* item = dynamic_cast<const IQXStruct*>(part);
+    return item && &item->getBaseClass() == &whole;
 }
 
-// Whoever works with a resource, some of a pool or a crew, or takes from a stock; pools that a resource is in; profiles
-// with a goal for it; and whatever has a value of its own in a slot.
+static bool isAbout(const IQXStatement& statement, const IQXObject& object) {
+    return std::ranges::any_of(statement.getArgs(),
+                               [&](const IQXArg& arg) { return endsWith(arg.getObject(), object); });
+}
+
+// So do constraints about it, and what is used by the amount in a variable or slot.
+static QStringList lostWith(const IQXObject& object, const IQXProject& project) {
+    QStringList lost;
+    forEachConstrained(project, [&](const IQXCompound& owner) {
+        if (endsWith(&owner, object)) return;
+        for (const IQXStatement& each : owner.getStatements())
+            if (each.getBaseClass().getType() != stList && isAbout(each, object)) lost << formatStatement(each);
+    });
+    const auto add = [&](const IQXComponent* user, const QString& use) {
+        if (!endsWith(user, object)) lost << nameOf(user) + QStringLiteral(": ") + use;
+    };
+    for (const IQXResourceUsage& each : project.getResourceUsages())
+        if (each.getPower() == &object || endsWith(each.getVolume(), object))
+            add(each.getJob(), formatResourceUsage(each, nullptr, false));
+    for (const IQXDiscreteUsage& each : project.getDiscreteUsages())
+        if (each.getType() == dutVariable && endsWith(each.getConsumptionVariable(), object))
+            add(each.getJob(), formatDiscreteUsage(each, false));
+    for (const IQXQuantityUsage& each : project.getQuantityUsages())
+        if (each.getType() == qutVariable && endsWith(each.getConsumptionVariable(), object))
+            add(each.getStruct(), formatQuantityUsage(each, false));
+    return lost;
+}
+
+// Whoever works with a resource, some of a pool or a crew, or takes from a stock; pools that a resource is in; lists of
+// jobs; profiles with a goal for it; and whatever has a value of its own in a slot.
 static QStringList usersOf(const IQXObject& used, const IQXProject& project) {
     QStringList users;
     const auto add = [&](const IQXObject* what, const IQXComponent* user) {
-        if (what == &used && user) users << nameOf(user);
+        if (user && endsWith(what, used)) users << nameOf(user);
     };
     for (const IQXResourceUsage& each : project.getResourceUsages()) add(each.getResource(), each.getJob());
     for (const IQXDiscreteUsage& each : project.getDiscreteUsages()) add(each.getDiscrete(), each.getJob());
     for (const IQXQuantityUsage& each : project.getQuantityUsages()) add(each.getQuantity(), each.getStruct());
     for (const IQXResourcePool& pool : project.getResourcePools())
         for (const IQXResource& each : pool.getResources()) add(&each, &pool);
+    forEachConstrained(project, [&](const IQXCompound& owner) {
+        for (const IQXStatement& each : owner.getStatements())
+            if (each.getBaseClass().getType() == stList && isAbout(each, used)) users << formatStatement(each);
+    });
     for (const IQXProfile& profile : project.getProfiles())
-        for (const IQXStatement& goal : profile.getStatements())
-            for (const IQXArg& arg : goal.getArgs()) add(arg.getObject(), &profile);
+        if (std::ranges::any_of(profile.getStatements(), [&](auto& goal) { return isAbout(goal, used); }))
+            users << nameOf(&profile);
     if (dynamic_cast<const IQXClassSlot*>(&used))
         forEachStruct(project, [&](const IQXStruct& each) {
             for (const IQXSlot& slot : each.getSlots())
@@ -246,7 +269,7 @@ static QStringList usersOf(const IQXObject& used, const IQXProject& project) {
 // Nothing brings back what is lost with the object.
 static bool agreesToDestroy(const IQXObject& object, IQXProject& project) {
     const QStringList members = membersOf(object, project);
-    const QString lost = listText("These are deleted, too:", members + measuredBy(object, project)) +
+    const QString lost = listText("These are deleted, too:", members + lostWith(object, project)) +
                          listText("These will do without it:", usersOf(object, project));
     if (lost.isEmpty()) return true;
     const QString question = members.isEmpty() ? QStringLiteral("Delete %1, which is in use?")

@@ -278,10 +278,19 @@ TEST_F(Dialogs, WhatOthersUseIsDeletedOnlyWhenTheUserAgrees) {
     mill->getSlots().getAt(price)->setValue(TIValue(5.0));
     IQXProfile& fast = project->createProfile();
     fast.setName("Fast");
-    fast.addStatement(*project->findStatementClass(idMinimizeJobDurationGC)).getArgs().getAt(0)->setObject(saw);
-    const std::pair<IQXObject*, const char*> usedBy[] = {
-        {lathe, "Tools"}, {volume, "Saw: Consumption of Steel"},      {pool, "Saw"}, {workers, "Polish"},
-        {steel, "Mill"},  {machine->getSlots().getAt(price), "Mill"}, {saw, "Fast"}};
+    IQXSlot* end = saw->getSlots().getAt(finishSlot);
+    fast.addStatement(*project->findStatementClass(idMinimizeGC)).getArgs().getAt(0)->setObject(end);
+    IQXStatement& order = project->addStatement(*project->findStatementClass(idJobOrderCC));
+    order.getArgs().getAt(firstJobArg)->setObject(saw);
+    order.getArgs().getAt(secondJobArg)->setObject(polish);
+    const std::pair<IQXObject*, const char*> usedBy[] = {{lathe, "Tools"},
+                                                         {volume, "Saw: Consumption of Steel"},
+                                                         {pool, "Saw"},
+                                                         {workers, "Polish"},
+                                                         {steel, "Mill"},
+                                                         {machine->getSlots().getAt(price), "Mill"},
+                                                         {polish, "JobsOrder: Saw, Polish"},
+                                                         {saw, "Fast"}};
     for (const auto& [used, user] : usedBy) {
         const std::string before = dump();
         boxes->answers = {desktop::BoxAnswer::No, desktop::BoxAnswer::Yes};

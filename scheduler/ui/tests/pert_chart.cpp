@@ -196,6 +196,7 @@ TEST_F(PERT, BoxesAreDraggedAndWalked) {
 
     // A job that is deleted while its box moves leaves nothing to take back.
     ASSERT_TRUE(app().Execute(cmdMoveBox));
+    boxes->answers = {desktop::BoxAnswer::Yes};
     QTest::keyClick(canvas, Qt::Key_Delete);
     settle();
     EXPECT_EQ(project->getJobs().getCount(), 2);
