@@ -362,6 +362,7 @@ void PlanRepair::Try(int number, Time start) {
         if (place_.cost >= best_.cost) return;
         ChoosePeople(use, start + use.begin, last + use.end);
     }
+    if (place_.cost >= best_.cost) return; // perhaps there weren't enough people
     FreeStocks();
     if (place_.cost < best_.cost) std::swap(place_, best_);
 }

@@ -7,6 +7,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
+#include <map>
 #include <random>
 
 // Large plans with little time to lose. Each is made around a schedule that is then forgotten: so there is one, and
@@ -124,6 +126,20 @@ private:
         return job;
     }
 };
+
+constexpr int week = 40;
+
+// Each week brings just as much as is used in it. Answers how much has come by the end of each.
+std::vector<int> supplyWeekly(IQXEQuantityResource& stock, const std::function<int(int)>& usedBefore, int end) {
+    std::vector<int> given{usedBefore(week)};
+    stock.SetInitialQuantityValue(given[0], given[0]);
+    for (int time = week; given.back() < usedBefore(end); time += week) {
+        const int more = usedBefore(time + week) - given.back();
+        stock.AddBreak(time, time, more, more);
+        given.push_back(given.back() + more);
+    }
+    return given;
+}
 
 } // namespace
 
@@ -369,7 +385,6 @@ TEST(TightTimes, LeadersCanBeAway) {
 
 // Each week brings just as much as is used up in it, hour by hour.
 TEST(TightTimes, MaterialIsUsedUpWhileItComes) {
-    constexpr int week = 40;
     for (unsigned seed = 0; seed < 5; ++seed) {
         SCOPED_TRACE(seed);
         TightTimes plan(seed, 150);
@@ -386,16 +401,70 @@ TEST(TightTimes, MaterialIsUsedUpWhileItComes) {
             plan.jobs[i].job->QXIAttachQuantityResource(
                 &IQXEQuantityResourceUsage::create("", &stock, 1, 1, consumedPerTime, &plan.s));
         for (const auto& project : plan.projects) plan.jobs[project.jobs.back()].job->SetFinishValue(0, project.finish);
-        std::vector<int> given{usedBefore(week)};
-        stock.SetInitialQuantityValue(given[0], given[0]);
-        for (int time = week; given.back() < usedBefore(plan.s.GetIntBound()); time += week) {
-            const int more = usedBefore(time + week) - given.back();
-            stock.AddBreak(time, time, more, more);
-            given.push_back(given.back() + more);
-        }
+        const std::vector<int> given = supplyWeekly(stock, usedBefore, plan.s.GetIntBound());
         ASSERT_TRUE(plan.find());
         plan.expectOrder();
         for (std::size_t i = 0; i < given.size(); ++i) EXPECT_LE(usedBefore(int(i + 1) * week), given[i]);
+    }
+}
+
+// Some take more than others for what they do.
+TEST(TightTimes, WhoeverWorksFindsTheirMaterial) {
+    for (unsigned seed = 0; seed < 5; ++seed) {
+        SCOPED_TRACE(seed);
+        TightTimes plan(seed, 150);
+        IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &plan.s, nullptr);
+        std::map<IQXEResource*, int> needs;
+        for (const auto& job : plan.jobs) needs.try_emplace(job.person, int(needs.size() % 3));
+        for (const auto& [person, amount] : needs)
+            if (amount > 0)
+                person->QXIAttachQuantityResource(
+                    &IQXEQuantityResourceUsage::create("", &stock, amount, amount, consumedAtStart, &plan.s));
+        const auto usedBefore = [&](int time) {
+            int used = 0;
+            for (const auto& job : plan.jobs) used += job.start < time ? needs[job.person] : 0;
+            return used;
+        };
+        for (const auto& project : plan.projects)
+            plan.jobs[project.jobs.back()].job->SetFinishValue(0, project.finish + 8);
+        const std::vector<int> given = supplyWeekly(stock, usedBefore, plan.s.GetIntBound());
+        ASSERT_TRUE(plan.find());
+        plan.expectOrder();
+        for (std::size_t i = 0; i < given.size(); ++i) EXPECT_LE(usedBefore(int(i + 1) * week), given[i]);
+    }
+}
+
+// A job needs two of three people, and beside them one of the last two.
+TEST(TightTimes, SomebodyIsLeftForTheOtherWork) {
+    constexpr int jobs = 20, people = 3, most = 20, few = 4;
+    for (unsigned seed = 0; seed < 20; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        IQXEScheduler& s = IQXEScheduler::create("Project");
+        IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &s, nullptr);
+        stock.SetInitialQuantityValue(people * jobs, people * jobs);
+        IQXEResourcePool &all = IQXEResourcePool::create(&s), &last = IQXEResourcePool::create(&s);
+        for (int i = 0; i < people; ++i) {
+            IQXEResource& person = IQXEResource::create("Person", &s, nullptr);
+            person.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, 1, 1, consumedAtStart, &s));
+            all.QXIAddResource(person);
+            if (i > 0) last.QXIAddResource(person);
+        }
+        for (int i = 0, time = 0; i < jobs; ++i) {
+            IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+            const int duration = 1 + int(random() % 8);
+            job.SetDurationValue(duration);
+            job.SetStartValue(std::max(0, time - int(random() % most)), time + int(random() % few));
+            job.QXIAttachPool(&all, 2, true, true, nullptr, nullptr);
+            job.QXIAttachPool(&last, 1, true, true, nullptr, nullptr);
+            time += duration;
+        }
+        ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+        const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+        PlanSearch search(*plan, [] { return false; });
+        if (!search.FindFirst()) search.Improve(20'000'000, ProjectPlan::never);
+        EXPECT_TRUE(search.HasSchedule());
+        IQXEScheduler::destroy(s);
     }
 }
 
