@@ -168,7 +168,8 @@ bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
     return true;
 }
 
-// What jobs may not change freely, and when consumable resources come.
+// When consumable resources come, and what jobs may not change freely. In a confirmed plan that is each of their dates:
+// not all are shown.
 QStringList QXUISession::listPromisedDates() const {
     QStringList dates;
     if (!time_.usesCalendar()) return dates;
@@ -179,11 +180,11 @@ QStringList QXUISession::listPromisedDates() const {
             dates << QStringLiteral("%1: %2 %3").arg(nameOf(&job), nameOf(&slot), time_.getValueText(slot, nullptr));
     };
     add(getProject()->getMainJob(), finishSlot); // it starts with the calendar
-    for (const IQXJob& job : getProject()->getJobs())
-        for (const JobSlot time : {startSlot, finishSlot}) add(job, time);
     for (const IQXQuantity& quantity : getProject()->getQuantities())
         for (const IQXBreak& intake : quantity.getBreaks())
             dates << nameOf(&quantity) + QStringLiteral(": ") + time_.timeIntervalText(intake.getTime(), vkTime, true);
+    for (const IQXJob& job : getProject()->getJobs())
+        for (const JobSlot time : {startSlot, finishSlot}) add(job, time);
     return dates;
 }
 

@@ -371,6 +371,20 @@ TEST_F(WorkingTime, AChangedCalendarReachesTheProject) {
     calendar->OnCloseDocument();
 }
 
+// In a confirmed plan each job has its dates, and not all of them are listed.
+TEST_F(WorkingTime, DeliveriesAreToldBeforeJobsWhenDatesMove) {
+    QXUISession& session = newProject();
+    ASSERT_TRUE(session.setCalendarUsage(officeWeek(tuHour)));
+    for (int i = 0; i < 20; ++i) addJob(session, "", 8).getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{8, 8}));
+    IQXQuantity& steel = session.getProject()->createQuantity(nullptr);
+    steel.setName("Steel");
+    steel.addBreak().setTime(TIValue(TIInt{8, 8}));
+    CalendarUsage later = session.getTime().getUsage();
+    later.origin = later.origin.addDays(7);
+    ASSERT_TRUE(session.setCalendarUsage(later));
+    EXPECT_TRUE(boxes->said.value(0).contains("Steel: ")) << boxes->said.join('|').toStdString();
+}
+
 TEST_F(WorkingTime, ADateInAConstraintIsToldAsTheNumberThatItIs) {
     QXUISession& session = newProject();
     ASSERT_TRUE(session.setCalendarUsage(officeWeek(tuHour)));
