@@ -135,12 +135,13 @@ TEST_F(Windows, OutliveEverythingTheyShow) {
     project().getJobs().getAt(1)->setName("Renamed");
     project().getResources().getAt(0)->setName("Lifter");
     app().getFrame()->grab();
+    boxes->answers.assign(10, desktop::BoxAnswer::Yes);
     for (int i = project().getJobs().getCount(); i-- > 0; i -= 1) {
-        editing::destroyObject(session, *project().getJobs().getAt(i));
+        EXPECT_TRUE(editing::destroyObject(session, *project().getJobs().getAt(i)));
         app().getFrame()->grab();
     }
-    editing::destroyObject(session, *project().getResources().getAt(0));
-    editing::destroyObject(session, *project().getDiscretes().getAt(0));
+    EXPECT_TRUE(editing::destroyObject(session, *project().getResources().getAt(0)));
+    EXPECT_TRUE(editing::destroyObject(session, *project().getDiscretes().getAt(0)));
     settle();
     app().getFrame()->grab();
     if (!session.getSolutions().empty()) session.chooseSolution(*session.getSolutions().back());
