@@ -189,7 +189,7 @@ void CPERTJob::paintCaption(QPainter& painter, int width) const {
     painter.setPen(palette.color(QPalette::HighlightedText));
     const QRect title = caption.adjusted(23, 0, hasNested_ ? -buttonSize - 8 : -4, 0);
     painter.drawText(title, Qt::AlignCenter | Qt::TextSingleLine,
-                     QFontMetrics(captionFont).elidedText(name_, Qt::ElideRight, title.width()));
+                     QFontMetrics(captionFont).elidedText(name_, Qt::ElideMiddle, title.width()));
     if (!hasNested_) return;
     const QRect button = getButton();
     const QPoint middle = button.center();

@@ -195,6 +195,15 @@ TEST_F(Multiview, ColumnsFollowTheirValuesUnlessTheUserHasChosen) {
     EXPECT_EQ(header.sectionSize(2), 200);
 }
 
+TEST_F(Multiview, LongNamesAreToldApartByTheirEnds) {
+    const std::string begin(200, 'x');
+    const IQXJob &ground = addTimed((begin + "_ground").c_str(), iint(1), iint(2), iint(1)),
+                 &first = addTimed((begin + "_first").c_str(), iint(1), iint(2), iint(1));
+    settle();
+    const auto shown = [&](const IQXJob& job) { return table().grab(table().getCellRect(rowOf(job), 0)).toImage(); };
+    EXPECT_NE(shown(ground), shown(first));
+}
+
 TEST_F(Multiview, AnEditorCanBeLeftAfterAFailure) {
     int ended = 0;
     auto* failing = new QXUIInPlaceEdit(

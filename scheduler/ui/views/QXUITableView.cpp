@@ -268,7 +268,8 @@ void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
             painter.restore();
         }
         if (text.width() > 0) {
-            const QString shown = fontMetrics().elidedText(getCellText(row, column), Qt::ElideRight, text.width());
+            const auto cut = column == 0 ? Qt::ElideMiddle : Qt::ElideRight; // names may differ at their ends alone
+            const QString shown = fontMetrics().elidedText(getCellText(row, column), cut, text.width());
             painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, shown);
         }
         painter.save();
