@@ -9,7 +9,6 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
-#include <regex>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -206,16 +205,21 @@ TEST_F(FileProject, WhatIsLeftOfARowStays) {
     fillSampleProject(store.project());
     ASSERT_TRUE(store.save());
     const std::string sound = readFile(file);
-    const std::pair<const char*, const char*> damages[] = {
-        {"(\\{[^,]*),Weld,.*", "$1"},         // nothing but its identifier
-        {"\\{[^,]*,Steel,", "{?},Steel,"},    // others that use nothing would use it
-        {"\\{[^,]*,Lathes,", "{?},Lathes,"},  // a schedule chose from it
-        {",Amount,,0,5", ",Amount,,0,25"},    // no such type
-        {",Rods,(.*),4,3", ",Rods,$1,99,-3"}, // of a class's slot
+    const auto loseIdentifier = [](std::string& row) { row.replace(0, row.find(','), "{?}"); };
+    const std::pair<const char*, void (*)(std::string & row)> damages[] = {
+        {",Weld,", [](std::string& row) { row.erase(row.find(',')); }}, // nothing but its identifier
+        {",Steel,", loseIdentifier},                                    // others that use nothing would use it
+        {",Lathes,", loseIdentifier},                                   // a schedule chose from it
+        {",Amount,,0,5", [](std::string& row) { row.replace(row.rfind(','), 2, ",25"); }}, // no such type
+        {",Rods,", [](std::string& row) { row.replace(row.rfind(",4,3"), 4, ",99,-3"); }}, // of a class's slot
     };
-    for (const auto& [row, left] : damages) {
-        SCOPED_TRACE(row);
-        const std::string damaged = std::regex_replace(sound, std::regex(row), left);
+    for (const auto& [mark, damage] : damages) {
+        SCOPED_TRACE(mark);
+        const std::size_t found = sound.find(mark), begin = sound.rfind('\n', found) + 1;
+        const std::size_t length = sound.find_first_of("\r\n", found) - begin;
+        std::string row = sound.substr(begin, length), damaged = sound;
+        damage(row);
+        damaged.replace(begin, length, row);
         ASSERT_NE(damaged, sound);
         writeFile(file, damaged);
         Store read(file), again(file);
