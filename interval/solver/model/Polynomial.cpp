@@ -67,12 +67,12 @@ bool PolynomialValue::propagate(Core& core) {
     return now == Size::wide ? wide.propagate(core, *this) : settle(core);
 }
 
-// x*y, and its value never beyond the range of numbers.
+// x*y, and its value is neither of them, nor ever beyond the range of numbers.
 bool PolynomialValue::isPlainProduct(const Core& core) const {
     if (sum.products.size() != 1 || !sum.parts.empty() || sum.constant != 0) return false;
     const auto& [factor, factors] = sum.products[0];
-    return factor == 1 && factors[2] == 0 && value != 0 && core.rootBound(lowSide(value)) > -valueLimit &&
-           core.rootBound(highSide(value)) > -valueLimit;
+    return factor == 1 && factors[2] == 0 && value != 0 && value != factors[0] && value != factors[1] &&
+           core.rootBound(lowSide(value)) > -valueLimit && core.rootBound(highSide(value)) > -valueLimit;
 }
 
 // x*y lies between y times the lowest x and y times the highest.

@@ -296,6 +296,17 @@ TEST(Polynomial, KeepsSolutionsWhereStepsAreHuge) {
     EXPECT_EQ(search.low()[x], some);
 }
 
+// x = x*y says that y is 1, whatever x is.
+TEST(Polynomial, MayBeOneOfItsFactors) {
+    constexpr Value last = 50;
+    Core core;
+    const Variable x = core.newVariable(1, last), y = core.newVariable(0, 9);
+    postPolynomial(core, {{}, 0, {{1, {y, x}}}}, x);
+    Search search(core, y, {x, y});
+    for (Value found = 0; found < last; ++found) ASSERT_EQ(search.next(), Search::Answer::solution) << found;
+    EXPECT_EQ(search.next(), Search::Answer::none);
+}
+
 // Where millions of values are open, none is tried before the search has come near.
 TEST(Polynomial, FindsSmallFactorsInWideDomains) {
     constexpr Value far = 2'000'000'000;
