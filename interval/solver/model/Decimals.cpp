@@ -86,7 +86,8 @@ void Decimals::remember(const RealTerms& zero) {
 }
 
 // The same sum with those in place of such reals.
-RealTerms Decimals::inWhole(const RealTerms& sum) const {
+RealTerms Decimals::inWhole(RealTerms sum) const {
+    normalise(core, sum); // x - x is 0, whatever is known of x
     RealTerms result{{}, sum.constant, sum.rounding};
     for (const RealPart& part : sum.parts) {
         const auto known = wholeReals.find(variableOf(part.place.term.side));

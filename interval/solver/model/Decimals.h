@@ -18,7 +18,7 @@ public:
     // After r = x / 4 + y + 1.5, all that is said about r is about x and y.
     void remember(const RealTerms& zero);
     // The same sum with those in place of such reals.
-    RealTerms inWhole(const RealTerms& sum) const;
+    RealTerms inWhole(RealTerms sum) const;
 
     struct Scaled { // sum / scale
         WholeSum sum;
