@@ -62,7 +62,8 @@ void Crews::add(const Core& core, const Pools& pools) {
     for (const PoolUse& use : pools.members()) {
         const Value lowest = core.low(use.choice);
         const auto [first, last] = pools.placesOf(core, use);
-        if (lowest < 0 || last < 1 || !interval::counts(core, use.task)) continue;
+        const bool maybeBeyond = core.high(use.choice) > last; // who chooses that takes nobody
+        if (lowest < 0 || last < 1 || maybeBeyond || !interval::counts(core, use.task)) continue;
         if (isFixed(core, use.task) && lowest == last) {
             if (!use.shares) absences[before + pools.resourceAt(use, last)].push_back(absenceOf(core, use.task));
             continue;

@@ -217,6 +217,27 @@ TEST(Schedules, KeepSumsOfTimes) {
     }
 }
 
+TEST(Schedules, WaitForNobodyBeyondThePool) {
+    constexpr Value duration = 5, horizon = 100;
+    for (const Value lowestChoice : {1, 2}) {
+        Core core;
+        const Variable first = core.newVariable(0, horizon), second = core.newVariable(0, horizon);
+        const Variable sum = core.newVariable(0, 2 * horizon);
+        std::vector<Task> tasks;
+        std::vector<PoolUse> uses;
+        for (const Variable start : {first, second}) {
+            tasks.push_back({term(start), term(start) + duration, core.constant(duration)});
+            uses.push_back({tasks.back(), term(core.newVariable(lowestChoice, 2)), 0});
+        }
+        postPools(core, {{0}}, uses);
+        postCapacity(core, tasks, core.constant(2));
+        core.addSum({{1, first}, {1, second}, {-1, sum}}, 0);
+        Search search(core, sum, {});
+        ASSERT_EQ(search.next(), Search::Answer::solution);
+        EXPECT_EQ(search.low()[sum], 0);
+    }
+}
+
 // Shops of 12 x 12 take hundreds of conflicts, so that the search tries orders ahead. As machines and as capacities of
 // 1 they are refuted in different ways, and must agree.
 TEST(Schedules, OfHardShopsAgree) {
