@@ -68,8 +68,8 @@ Handover::Range Handover::AddTasks(int person, const Task& around) {
     auto first = schedule_.FirstBehind(person, around.begin);
     auto end = std::lower_bound(first, line.end(), around.end,
                                 [this](int turn, Time time) { return schedule_.EarlyBegin(turn) < time; });
-    first -= std::min<std::ptrdiff_t>(first - line.begin(), Below(most));
-    end += std::min<std::ptrdiff_t>(line.end() - end, Below(most));
+    first -= std::min<std::ptrdiff_t>(first - line.begin(), dice_.Below(most));
+    end += std::min<std::ptrdiff_t>(line.end() - end, dice_.Below(most));
     for (auto turn = first; turn != end; ++turn)
         if (const double cost = costOf_(schedule_.Turns()[*turn].item); cost > 0)
             tasks_.push_back(

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "scheduler/engine/plan/Dice.h"
 #include "scheduler/engine/plan/PartialSchedule.h"
 
 #include <array>
 #include <functional>
-#include <random>
 
 // Five people share out anew what they do around some time, so that one of them can do something more then. Everything
 // keeps its time, and what is left over costs as little as possible.
@@ -45,17 +45,16 @@ private:
     const PartialSchedule& schedule_;
     const std::function<double(int)> costOf_;
     std::vector<std::vector<int>> groups_; // sorted
-    std::minstd_rand random_{1};
+    Dice dice_;
     long work_ = 0;
     std::array<int, people> team_{};
     std::array<Range, people> ranges_{}; // of the times that they share out
     std::vector<Task> tasks_;
     std::vector<State> states_;
 
-    int Below(int n) { return int(random_() % unsigned(n)); }
     template <class List>
     auto AnyOf(const List& list) {
-        return list[Below(int(list.size()))];
+        return list[dice_.Below(int(list.size()))];
     }
     void ChooseTeam(const Task& task, const std::vector<int>& busy);
     Time WorkOf(int person, const Task& during) const;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-KnotPlaces::KnotPlaces(const ProjectPlan& plan, const PartialSchedule& schedule, std::function<double(int)> costOf)
-    : plan_(plan), schedule_(schedule), costOf_(std::move(costOf)), distances_(plan.knots.size()) {}
+KnotPlaces::KnotPlaces(const ProjectPlan& plan, const PartialSchedule& schedule, const Prices& prices)
+    : plan_(plan), schedule_(schedule), prices_(prices), distances_(plan.knots.size()) {}
 
 bool KnotPlaces::Find(int knot, double most) {
     constexpr std::size_t mostBlocks = 50;
@@ -86,8 +86,8 @@ void KnotPlaces::LimitFirst() {
     constexpr Time farthest = 2; // in lengths of the knot
     Range& range = ranges_[busy_.front()];
     const Time away = farthest * std::max<Time>(0, ranges_[busy_.back()].first - range.first);
-    const Time any = range.first + Time(double(range.last - range.first) * Below(1000) / 1000);
-    const Time middle = std::clamp(Below(5) ? schedule_.Early(BlockOf(0)) : any, range.first, range.last);
+    const Time any = range.first + Time(double(range.last - range.first) * dice_.Below(1000) / 1000);
+    const Time middle = std::clamp(dice_.Below(5) ? schedule_.Early(BlockOf(0)) : any, range.first, range.last);
     range = {std::max(range.first, middle - away), std::min(range.last, middle + away)};
 }
 
@@ -111,7 +111,7 @@ bool KnotPlaces::GoOn(std::size_t nth) {
         for (std::size_t way = 0; way < before.size(); ++way)
             if (before[way].cost < best.cost && next_[way].first <= one.start && one.start <= next_[way].last)
                 best = {before[way].cost, one.start, int(way)};
-        best.cost += one.cost + little * Below(1000);
+        best.cost += one.cost + little * dice_.Below(1000);
         if (best.cost < most_) ways.push_back(best);
     }
     work_ += long(before.size() * tries_.size()) / 5;
@@ -145,7 +145,7 @@ void KnotPlaces::FindMoments(const PartialSchedule::Item& item) {
     }
     for (const PartialSchedule::Use& use : item.uses) {
         const std::vector<int>& group = schedule_.Group(use);
-        const int from = group.empty() ? 0 : Below(int(group.size()));
+        const int from = group.empty() ? 0 : dice_.Below(int(group.size()));
         for (int i = 0; i < std::min(mostPeople, int(group.size())); ++i) {
             const int person = group[std::size_t(from + i) % group.size()];
             const std::vector<int>& line = schedule_.Line(person);
@@ -168,7 +168,7 @@ void KnotPlaces::ChooseTries() {
     tries_.clear();
     std::size_t open = std::min(moments_.size(), most);
     for (std::size_t i = 0; open > 0; ++i)
-        if (std::size_t(Below(int(moments_.size() - i))) < open) {
+        if (std::size_t(dice_.Below(int(moments_.size() - i))) < open) {
             tries_.push_back({moments_[i], 0});
             --open;
         }
@@ -179,7 +179,7 @@ void KnotPlaces::Rate(const PartialSchedule::Use& use) {
     constexpr std::size_t enough = 10; // of a large group
     const std::vector<int>& group = schedule_.Group(use);
     const std::size_t count = std::size_t(use.count), people = std::min(group.size(), count + enough);
-    const std::size_t from = group.empty() ? 0 : std::size_t(Below(int(group.size())));
+    const std::size_t from = group.empty() ? 0 : std::size_t(dice_.Below(int(group.size())));
     costs_.assign(tries_.size() * count, most_); // for each: of the cheapest people, in order
     for (std::size_t i = 0; i < people; ++i) {
         const int person = group[(from + i) % group.size()];
@@ -204,7 +204,7 @@ void KnotPlaces::Rate(const PartialSchedule::Use& use) {
 // The knot itself leaves its places.
 double KnotPlaces::CostOf(int item) const {
     const bool isOwn = item < int(plan_.blocks.size()) && plan_.blocks[item].knot == knot_;
-    return isOwn ? 0 : costOf_(item);
+    return isOwn ? 0 : prices_.Of(item);
 }
 
 // The cheapest way, from its end back.

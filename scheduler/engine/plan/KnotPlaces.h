@@ -1,9 +1,6 @@
 #pragma once
 
-#include "scheduler/engine/plan/PartialSchedule.h"
-
-#include <functional>
-#include <random>
+#include "scheduler/engine/plan/Prices.h"
 
 // Starts for all blocks of a knot, so that least has to make room for them.
 //
@@ -19,8 +16,7 @@ public:
         Time time;
     };
 
-    // Items cost something to take out.
-    KnotPlaces(const ProjectPlan& plan, const PartialSchedule& schedule, std::function<double(int)> costOf);
+    KnotPlaces(const ProjectPlan& plan, const PartialSchedule& schedule, const Prices& prices);
 
     // False: none was found that costs less than `most` while the knot's neighbours stay.
     bool Find(int knot, double most);
@@ -44,9 +40,9 @@ private:
 
     const ProjectPlan& plan_;
     const PartialSchedule& schedule_;
-    const std::function<double(int)> costOf_;
+    const Prices& prices_;
     std::vector<Distances> distances_; // by knot; empty: not known yet
-    std::minstd_rand random_{1};
+    Dice dice_;
     long work_ = 0;
     std::vector<Start> starts_;
 
@@ -61,7 +57,6 @@ private:
     std::vector<Try> tries_;
     std::vector<double> costs_;
 
-    int Below(int n) { return int(random_() % unsigned(n)); }
     int BlockOf(std::size_t nth) const { return plan_.knots[knot_][busy_[nth]]; }
     const Distances& FindDistances();
     bool FindRanges();

@@ -1,6 +1,7 @@
 #include "scheduler/engine/plan/ListSchedule.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -24,7 +25,7 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     constexpr std::size_t many = 1000;
     // Tied knots make a schedule at once, but leave gaps; without them one out of many rounds is better, or none is
     // one. In a large plan that takes too long.
-    const bool ties = random_() % 2 || (plan_.holds.empty() && plan_.blocks.size() > many);
+    const bool ties = dice_.Below(2) || (plan_.holds.empty() && plan_.blocks.size() > many);
     const int patience = ties ? 0 : mostRounds / 3;
     Begin(keys, preference, choices, ties);
     for (int round = 0; round < mostRounds; ++round) {
@@ -452,7 +453,7 @@ ListSchedule::Candidate ListSchedule::Rate(const ProjectPlan::PeopleUse& use, in
     case Preference::waiting:
         return {waited, person.ownWork, place};
     default:
-        return {person.ownWork + waited, Time(random_()), place};
+        return {person.ownWork + waited, dice_.Below(std::numeric_limits<int>::max()), place};
     }
 }
 

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "scheduler/engine/plan/Dice.h"
 #include "scheduler/engine/plan/Undoable.h"
 #include "scheduler/engine/plan/calendars.h"
 
 #include <functional>
-#include <random>
 #include <span>
 #include <tuple>
 
@@ -24,6 +24,7 @@ public:
     // with it when the plan should be over.
     enum class Preference { ownWork, waiting, both, inTime };
     static constexpr int preferences = 4;
+    static Preference AnyPreference(Dice& dice) { return Preference(dice.Below(preferences)); }
     struct Schedule {
         Time lateness = ProjectPlan::never; // all that blocks are behind their latest starts
         double loss = 0;                    // of the goal
@@ -89,7 +90,7 @@ private:
     const std::function<bool()> stops_;
     Time aim_ = 0;
     long work_ = 0;
-    std::minstd_rand random_{1};
+    Dice dice_;
 
     // Of the schedule that is being made.
     Schedule now_;

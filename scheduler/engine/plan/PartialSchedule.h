@@ -117,6 +117,7 @@ public:
     Time EarlyBegin(int turn) const { return early_[turns_[turn].first] + turns_[turn].begin; }
     Time EarlyEnd(int turn) const { return early_[turns_[turn].last] + turns_[turn].end; }
     Time LateBegin(int turn) const { return Late(turns_[turn].first) + turns_[turn].begin; }
+    bool IsHold(int item) const { return item >= int(plan_.blocks.size()); }
     bool IsFixed(int item) const;       // it can't be anywhere else
     long Work() const { return work_; } // done so far, in units of some 10 nanoseconds
 
