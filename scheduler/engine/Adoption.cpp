@@ -7,13 +7,13 @@ Adoption::Adoption(const SearchTask& task, const Values& values)
     counted_.insert(counted_.end(), task.others.begin(), task.others.end());
 }
 
-Snapshot Adoption::Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const {
+Snapshot Adoption::Adopt(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const {
     constexpr unsigned most = 20'000, forEachJob = 100;
     unsigned work = std::min(most, forEachJob * unsigned(plan.jobs));
     return Adopt(plan, schedule, root, work);
 }
 
-Snapshot Adoption::Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root,
+Snapshot Adoption::Adopt(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root,
                          unsigned& work) const {
     values_.Use(root);
     const bool fits = Choose(plan, schedule) && FixTimes(plan, schedule) && values_.Narrow();
@@ -31,13 +31,13 @@ void Adoption::Show(const Snapshot& solution, const ProjectPlan& plan, PlanSearc
     search.Take(std::move(starts), std::move(choices));
 }
 
-bool Adoption::Choose(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const {
+bool Adoption::Choose(const ProjectPlan& plan, const PlanSchedule& schedule) const {
     for (std::size_t i = 0; i < schedule.choices.size(); ++i)
         if (!values_.Fix(plan.choices[i], schedule.choices[i])) return false;
     return true;
 }
 
-bool Adoption::FixTimes(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const {
+bool Adoption::FixTimes(const ProjectPlan& plan, const PlanSchedule& schedule) const {
     const std::vector<ProjectPlan::Moment>& moments = plan.moments;
     return std::all_of(moments.begin(), moments.end(), [&](const ProjectPlan::Moment& moment) {
         return values_.Fix(moment.variable, int(schedule.starts[moment.block] + moment.delay));
@@ -46,7 +46,7 @@ bool Adoption::FixTimes(const ProjectPlan& plan, const ListSchedule::Schedule& s
 
 // Many jobs at once as long as that goes well, and one by one where it doesn't. A few that fit neither when they should
 // nor at once are left to the end.
-bool Adoption::Dispatch(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const {
+bool Adoption::Dispatch(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const {
     constexpr int mostSteps = 300, mostOpen = 3;
     struct Start {
         ProjectPlan::Time time;

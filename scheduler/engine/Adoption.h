@@ -14,10 +14,9 @@ public:
     Adoption(const SearchTask& task, const Values& values);
 
     // Within the given values. Null: it can't be made to fit, or not soon.
-    Snapshot Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const;
+    Snapshot Adopt(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const;
     // For so much work of the solver at most, in units of 10 microseconds; what it did is taken off.
-    Snapshot Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root,
-                   unsigned& work) const;
+    Snapshot Adopt(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root, unsigned& work) const;
 
     // The other way round: the order and the people of a solution, for others to be bred from them.
     void Show(const Snapshot& solution, const ProjectPlan& plan, PlanSearch& search) const;
@@ -27,8 +26,8 @@ private:
     const Values& values_;
     std::vector<unsigned> counted_; // all variables with whole values
 
-    bool Choose(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const;
-    bool FixTimes(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const;
-    bool Dispatch(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const;
+    bool Choose(const ProjectPlan& plan, const PlanSchedule& schedule) const;
+    bool FixTimes(const ProjectPlan& plan, const PlanSchedule& schedule) const;
+    bool Dispatch(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const;
     Snapshot Complete(unsigned& work) const;
 };

@@ -161,7 +161,7 @@ SolutionState SolutionSearch::AskPlan(unsigned work, Snapshot& solution) {
         if (task_.objectives.empty()) ladder_->Improve(toImprove);
         solution = adoption_.Adopt(*task_.plan, ladder_->Best(), root_);
         if (!solution) solution = AdoptOther(work);
-    } else if (const std::optional<ListSchedule::Schedule> draft = ladder_->TakeDraft()) {
+    } else if (const std::optional<PlanSchedule> draft = ladder_->TakeDraft()) {
         solution = adoption_.Adopt(*task_.plan, *draft, root_);
     }
     task_.holdStops({});
@@ -172,7 +172,7 @@ SolutionState SolutionSearch::AskPlan(unsigned work, Snapshot& solution) {
 Snapshot SolutionSearch::AdoptOther(unsigned work) {
     const int most = 5 + 1000 / task_.plan->jobs; // each costs the more, the larger the plan is
     int tried = 0;
-    for (const ListSchedule::Schedule& schedule : ladder_->FindOthers(work)) {
+    for (const PlanSchedule& schedule : ladder_->FindOthers(work)) {
         if (schedule.lateness > 0 || ++tried > most || work == 0 || task_.stops()) break;
         if (const Snapshot solution = adoption_.Adopt(*task_.plan, schedule, root_, work)) return solution;
     }

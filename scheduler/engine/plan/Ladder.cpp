@@ -59,7 +59,7 @@ bool Ladder::GoOn(unsigned work) {
     return isShorter;
 }
 
-const std::vector<ListSchedule::Schedule>& Ladder::FindOthers(unsigned work) {
+const std::vector<PlanSchedule>& Ladder::FindOthers(unsigned work) {
     search_.Improve(long(work) * steps, 0);
     return search_.Population();
 }
@@ -76,9 +76,9 @@ bool Ladder::Prove(unsigned work) {
     return done;
 }
 
-std::optional<ListSchedule::Schedule> Ladder::TakeDraft() {
+std::optional<PlanSchedule> Ladder::TakeDraft() {
     if (!std::exchange(hasDraft_, false)) return {};
-    ListSchedule::Schedule draft;
+    PlanSchedule draft;
     draft.starts = proof_->Starts();
     return draft;
 }

@@ -25,12 +25,12 @@ public:
     bool GoOn(unsigned work);    // the same beside a longer search: for an ever smaller share while nothing comes of it
 
     // Breeds for so much work, and answers all good schedules: where something else refuses the best, another may do.
-    const std::vector<ListSchedule::Schedule>& FindOthers(unsigned work);
+    const std::vector<PlanSchedule>& FindOthers(unsigned work);
 
     // The proof's last schedule, once. It names nobody, but keeps to longest phases where list schedules are too late.
-    std::optional<ListSchedule::Schedule> TakeDraft();
+    std::optional<PlanSchedule> TakeDraft();
 
-    const ListSchedule::Schedule& Best() const { return search_.Best(); }
+    const PlanSchedule& Best() const { return search_.Best(); }
     Time Bound() const { return std::max(bound_, proof_ ? proof_->Bound() : 0); } // no schedule is shorter
 
 private:

@@ -48,7 +48,7 @@ void Offspring::Inherit(const Schedule& parent) {
     next_.keys = parent.starts;
     next_.choices.clear();
     if (dice_.Below(10) < outOfTen) next_.choices = parent.choices;
-    next_.preference = dice_.Below(3) ? parent.preference : ListSchedule::AnyPreference(dice_);
+    next_.preference = dice_.Below(3) ? parent.preference : PlanSchedule::AnyPreference(dice_);
 }
 
 Offspring::Recipe Offspring::Shake(const Schedule& parent) {

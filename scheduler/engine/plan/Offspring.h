@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scheduler/engine/plan/ListSchedule.h"
+#include "scheduler/engine/plan/PlanSchedule.h"
 
 // Says how the next schedule is made: the order of a good one with a few blocks or one stretch of time moved, or one
 // stretch from another.
@@ -14,11 +14,11 @@
 class Offspring {
 public:
     using Time = ProjectPlan::Time;
-    using Schedule = ListSchedule::Schedule;
+    using Schedule = PlanSchedule;
     struct Recipe { // as ListSchedule::Run takes it
         std::vector<Time> keys;
         std::vector<int> choices;
-        ListSchedule::Preference preference;
+        PlanSchedule::Preference preference;
     };
 
     Offspring(const ProjectPlan& plan, Dice& dice);

@@ -229,7 +229,7 @@ bool PlanProof::Prepare() {
 }
 
 // The search has more from a schedule than from its length: it looks for better ones near by.
-void PlanProof::Offer(const ListSchedule::Schedule& schedule) {
+void PlanProof::Offer(const PlanSchedule& schedule) {
     offered_ = schedule.length;
     const Table values(uir_clone_val_tbl(model_));
     std::vector<Time> starts = schedule.starts;
@@ -246,7 +246,7 @@ void PlanProof::Offer(const ListSchedule::Schedule& schedule) {
     meth_b_and_b_offer(search_, values.get());
 }
 
-bool PlanProof::Run(unsigned work, const ListSchedule::Schedule& best) {
+bool PlanProof::Run(unsigned work, const PlanSchedule& best) {
     // A schedule in time may be longer than one that is late.
     const Time length = best.lateness == 0 ? best.length : ProjectPlan::never;
     if (!search_ && plan_.choices.empty()) offered_ = length; // the solver's own first schedules are better then

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "scheduler/engine/Method.h"
-#include "scheduler/engine/plan/ListSchedule.h"
+#include "scheduler/engine/plan/PlanSchedule.h"
 #include "scheduler/engine/plan/Ticks.h"
 #include "scheduler/engine/plan/Workload.h"
 
@@ -27,7 +27,7 @@ public:
 
     // Looks for schedules shorter than the best one so far, for so much work in units of 10 microseconds (0: until it
     // is done). True: it is done, and knows the shortest one, or that there is none.
-    bool Run(unsigned work, const ListSchedule::Schedule& best);
+    bool Run(unsigned work, const PlanSchedule& best);
 
     Time Bound() const { return bound_; }                       // no schedule is shorter
     const std::vector<Time>& Starts() const { return starts_; } // by block, of the last schedule found; empty: none
@@ -58,5 +58,5 @@ private:
     void StateStock(int stock);
     ProjectPlan::Stay StayOf(const ProjectPlan::StockUse& use, Time lastSupply) const;
     bool Prepare();
-    void Offer(const ListSchedule::Schedule& schedule);
+    void Offer(const PlanSchedule& schedule);
 };

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "scheduler/engine/plan/KnotPlaces.h"
-#include "scheduler/engine/plan/ListSchedule.h"
 #include "scheduler/engine/plan/PlaceFinder.h"
+#include "scheduler/engine/plan/PlanSchedule.h"
 
 // Mends a schedule in which some blocks come too late, and leaves the rest as it is.
 //
@@ -17,7 +17,7 @@
 class PlanRepair {
 public:
     using Time = ProjectPlan::Time;
-    using Schedule = ListSchedule::Schedule;
+    using Schedule = PlanSchedule;
 
     PlanRepair(const ProjectPlan& plan, std::function<bool()> stops);
     PlanRepair(const PlanRepair&) = delete;

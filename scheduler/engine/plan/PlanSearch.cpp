@@ -115,9 +115,9 @@ void PlanSearch::Breed() {
 }
 
 Offspring::Recipe PlanSearch::NextRecipe() {
-    const Preference any = ListSchedule::AnyPreference(dice_);
+    const Preference any = PlanSchedule::AnyPreference(dice_);
     if (!given_.empty()) return {std::exchange(given_, {}), std::exchange(givenChoices_, {}), any};
-    if (plainRules_ < ListSchedule::preferences) return {StartsFor(aim_), {}, Preference(plainRules_++)};
+    if (plainRules_ < PlanSchedule::preferences) return {StartsFor(aim_), {}, Preference(plainRules_++)};
     if (population_.empty()) return {offspring_.Scatter(), {}, any};
     if (CanStagger() && dice_.Below(2)) return {offspring_.Stagger(best_.length), {}, any};
     if (population_.size() >= 3 && dice_.Below(2)) return offspring_.Change(AnyParent());
@@ -214,6 +214,6 @@ bool PlanSearch::TakeLate() {
     if (isFirst && !population_.empty() && !plan_.knots.empty() && plan_.holds.empty())
         return repair_->Take(population_.front(), ProjectPlan::never);
     return list_.RunLate(isFirst ? StartsFor(ProjectPlan::never) : AnyParent().starts,
-                         isFirst ? Preference::ownWork : ListSchedule::AnyPreference(dice_)) &&
+                         isFirst ? Preference::ownWork : PlanSchedule::AnyPreference(dice_)) &&
            repair_->Take(list_.Result(), ProjectPlan::never);
 }

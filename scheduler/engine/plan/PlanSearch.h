@@ -1,5 +1,6 @@
 #pragma once
 
+#include "scheduler/engine/plan/ListSchedule.h"
 #include "scheduler/engine/plan/Offspring.h"
 #include "scheduler/engine/plan/PlanRepair.h"
 
@@ -15,7 +16,7 @@
 class PlanSearch {
 public:
     using Time = ProjectPlan::Time;
-    using Schedule = ListSchedule::Schedule;
+    using Schedule = PlanSchedule;
 
     PlanSearch(const ProjectPlan& plan, std::function<bool()> stops);
 
@@ -35,7 +36,7 @@ public:
     const std::vector<Schedule>& Population() const { return population_; } // good ones, the best first
 
 private:
-    using Preference = ListSchedule::Preference;
+    using Preference = PlanSchedule::Preference;
 
     const ProjectPlan& plan_;
     const std::function<bool()> stops_;
