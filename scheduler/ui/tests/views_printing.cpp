@@ -46,15 +46,19 @@ TEST_F(Multiview, TheWholePlanIsPrinted) {
     EXPECT_TRUE(frame->grab().toImage() == before) << "the window stays as it is";
 }
 
-TEST_F(Multiview, APlanWithItsEndFarAwayCanBePrinted) {
-    addTimed("Warranty", iint(0), iint(2'000'000'000), iint(2'000'000'000));
-    project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(2'000'000'000)));
-    settle();
-    QPrinter printer;
-    printer.setOutputFileName(file("plan.pdf"));
-    EXPECT_EQ(chart().GetPageCount(printer), 1);
-    QPainter painter(&printer);
-    chart().OnPrint(painter, printer, 1);
+TEST_F(Multiview, APlanThatReachesFarAwayCanBePrinted) {
+    const int ever = -session->getSession()->getIntInf(); // a start typed as "-INF"
+    for (const auto& [start, finish] : {std::pair(0, 2'000'000'000), {ever, 40}}) {
+        IQXJob& job = addTimed("Warranty", iint(start), iint(finish), iint(finish));
+        project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(finish)));
+        settle();
+        QPrinter printer;
+        printer.setOutputFileName(file("plan.pdf"));
+        ASSERT_EQ(chart().GetPageCount(printer), 1) << start;
+        QPainter painter(&printer);
+        chart().OnPrint(painter, printer, 1);
+        project->destroyJob(job);
+    }
 }
 
 TEST_F(Multiview, LongerPlansTakeNoFewerPages) {

@@ -34,8 +34,8 @@ RowsPrint::~RowsPrint() {
     frame_.setAxis(axisBefore_);
 }
 
-// A plan without an end, or with one too far away to be seen, is shown from where the window is. Jobs may be moved
-// beyond its ends.
+// A plan without an end, or one too long to be seen, is shown from where the window is. Jobs may be moved beyond its
+// ends.
 void RowsPrint::findCells() {
     constexpr int mostCells = 100'000;
     const TimeAxis& axis = frame_.getAxis();
@@ -49,13 +49,13 @@ void RowsPrint::findCells() {
         start = std::min(start, times.start.upper.value_or(start));
         if (end) end = std::max(*end, times.finish.lower.value_or(*end));
     }
-    if (!end || *end / axis.unitsPerCell > mostCells) {
-        begin_ = axis.position;
-        return;
-    }
+    begin_ = axis.position;
+    if (!end) return;
     const std::int64_t firstCell = std::min(start, *end) / axis.unitsPerCell;
+    const std::int64_t cells = *end / axis.unitsPerCell + 1 - firstCell;
+    if (cells > mostCells) return;
     begin_ = firstCell * axis.unitsPerCell;
-    cells_ = *end / axis.unitsPerCell + 1 - firstCell;
+    cells_ = cells;
 }
 
 // As few pages side by side as can be read, which are then filled.
