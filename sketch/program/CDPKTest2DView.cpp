@@ -317,11 +317,7 @@ void CDPKTest2DView::wheelEvent(QWheelEvent* event) {
 // Enter ends a spline, or opens what is selected: a dimension can be typed over at once. While the mouse drags, it does
 // nothing. Escape comes here when there is nothing to stop, and lets go of the selection.
 void CDPKTest2DView::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Escape) {
-        GetSketch().ClearSelection();
-        context_->ForgetDetected(); // what a rectangle took would stay lit
-        return;
-    }
+    if (event->key() == Qt::Key_Escape) return GetSketch().ClearSelection();
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (!isEnter || press_.isHeld) return View::keyPressEvent(event);
     desktop::Application& program = desktop::Application::Get();
@@ -387,6 +383,7 @@ void CDPKTest2DView::OnRelease(const gp_XY& pixel, bool zooms, bool joins) {
         if (context_->IsDragMode()) context_->MoveTo(pixel);
         if ((zooms || joins) && !press_.hasLeftPlace && !context_->IsDragMode()) context_->LookBeneath(pixel);
         context_->Select(zooms || joins);
+        if (press_.hasLeftPlace) context_->ForgetDetected(); // the rectangle is gone, and the selection may go, too
         if (std::exchange(press_.wantsProperties, false))
             QTimer::singleShot(0, this, [] { desktop::Application::Get().Execute(ShowProperties); });
         break;

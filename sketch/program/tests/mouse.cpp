@@ -39,9 +39,9 @@ TEST_F(Mouse, SelectedThingsStayLit) {
     EXPECT_TRUE(Sketch().GetSelection().empty());
     Drag(-25, -15, 25, 4);
     EXPECT_TRUE(IsLit(a));
+    EXPECT_TRUE(View().GetContext().GetDetected().empty()); // or it would stay lit without the selection
     QTest::keyClick(&View(), Qt::Key_Escape);
     EXPECT_FALSE(IsLit(a));
-    EXPECT_TRUE(View().GetContext().GetDetected().empty());
     Click(5, -10);
     Click(5, 10, Qt::ControlModifier);
     EXPECT_EQ(Sketch().GetSelection().size(), 2u);
