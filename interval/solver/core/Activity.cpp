@@ -103,14 +103,13 @@ void Activity::topOrders(std::size_t count, std::vector<Variable>& best) const {
 }
 
 Literal Activity::top() {
-    constexpr int longest = 100'000; // trail: where bounds creep, it takes too long to look for the level itself
     while (!heap.empty()) {
         const int node = heap[0];
         const Literal l = nodes[node].literal;
         const bool isTrue = core.isTrue(l);
         if (!isTrue && !core.isFalse(l)) return l;
         popTop();
-        const std::size_t level = core.position() > longest ? core.level() : core.levelOf(isTrue ? l : ~l);
+        const std::size_t level = core.levelSince(isTrue ? l : ~l);
         if (aside.size() <= level) aside.resize(level + 1);
         aside[level].push_back(node);
     }

@@ -30,9 +30,12 @@ int Core::entryOf(Literal l, int move) const {
     return move;
 }
 
-int Core::levelOf(Literal l) const {
-    const int entry = entryOf(l);
-    return entry < 0 ? 0 : entryLevels[entry];
+int Core::levelSince(Literal l) const {
+    constexpr int farthest = 100; // moves
+    if (l.bound <= rootBounds[l.side]) return 0;
+    int move = newest[l.side];
+    for (int i = 0; i < farthest && trail[move].old >= l.bound; ++i) move = trail[move].previous;
+    return entryLevels[move];
 }
 
 void Core::explain(const Reason& reason, Literal needed, int before, Literals& because) const {

@@ -115,7 +115,7 @@ public:
     Value boundAt(Side side, int move) const { return move < 0 ? rootBounds[side] : trail[move].value; }
     int entryOf(Literal l) const { return entryOf(l, newest[l.side]); } // where it became true
     int entryOf(Literal l, int move) const; // the same, known to be true at this move of its side
-    int levelOf(Literal l) const;           // of that entry
+    int levelSince(Literal l) const;        // the level of that entry, or a later one where the side has moved often
     int position() const { return static_cast<int>(trail.size()); }
     int level() const { return static_cast<int>(levels.size()); }
     // Grows whenever the search goes back: what a statement remembers of bounds is then void.
