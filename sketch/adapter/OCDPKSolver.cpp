@@ -198,7 +198,7 @@ int OCDPKSolver::UpdateEdge(DPKHandle object, const EdgeCurve& old, const EdgeCu
             return 0;
         }
         DPKObjectModified(context_, object);
-        hasNewValues_ = true;
+        hasEdits_ = true;
         moved_.insert(object);
         return 1;
     }
@@ -274,10 +274,12 @@ int OCDPKSolver::RemoveDependencies(DPKHandle curve) {
 DPKHandle OCDPKSolver::CreateRigidSet() { return DPKCreateRigidSet(context_, 0, nullptr); }
 
 int OCDPKSolver::AddToRigidSet(DPKHandle set, DPKHandle object) {
+    hasEdits_ = true;
     return DPKAddObjectsToRigidSet(context_, set, 1, &object) == DPK_OK;
 }
 
 int OCDPKSolver::RemoveFromRigidSet(DPKHandle set, DPKHandle object) {
+    hasEdits_ = true;
     return DPKRemoveObjectsFromRigidSet(context_, set, 1, &object) == DPK_OK;
 }
 

@@ -246,8 +246,10 @@ private:
 
     bool Take(int result, uint32_t state);
     int SetParams(DPKHandle object, uint32_t index, std::initializer_list<double> values);
+    int ApplyChanges();
     int Finish(int result);
     bool OrderRadii();
+    bool IsUpToDate() const;
     bool SolvePending();
     void NoteMoved();
     int ReadBack();
@@ -257,7 +259,7 @@ private:
     gp_Pln plane_;
     DPKContext context_;
     AdapterStatus status_ = AdapterStatus::Solved;
-    bool hasNewValues_ = false; // since the last solve
+    bool hasEdits_ = false; // of values and rigid sets, since the last solve
     DPKAbortCallback abortCallback_ = nullptr;
     void* abortData_ = nullptr;
 

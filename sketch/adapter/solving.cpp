@@ -30,17 +30,22 @@ int OCDPKSolver::Solve() {
         status_ = AdapterStatus::Solved;
         return 1;
     }
-    int result = DPKApplyChanges(context_);
-    if (result == DPK_OK) hasNewValues_ = false;
-    result = Finish(result);
+    // Without changes, the solver would tell again what it moved before.
+    const int result = IsUpToDate() ? DPK_OK : Finish(ApplyChanges());
     return Take(result, DPKGetStatus(context_)) ? ReadBack() : 0;
+}
+
+int OCDPKSolver::ApplyChanges() {
+    const int result = DPKApplyChanges(context_);
+    hasEdits_ = result != DPK_OK;
+    return result;
 }
 
 // After a solve or a step of a drag.
 int OCDPKSolver::Finish(int result) {
     NoteMoved();
     if (result != DPK_OK || !OrderRadii()) return result;
-    result = DPKApplyChanges(context_);
+    result = ApplyChanges();
     NoteMoved();
     return result;
 }
@@ -65,8 +70,11 @@ bool OCDPKSolver::OrderRadii() {
     return ordered;
 }
 
+// What is new or gone takes the status back.
+bool OCDPKSolver::IsUpToDate() const { return DPKGetStatus(context_) && !hasEdits_; }
+
 // Only what is solved can be dragged.
-bool OCDPKSolver::SolvePending() { return (DPKGetStatus(context_) && !hasNewValues_) || Solve(); }
+bool OCDPKSolver::SolvePending() { return IsUpToDate() || Solve(); }
 
 int OCDPKSolver::MoveObjects(int count, const DPKHandle* objects, double dx, double dy) {
     if (!SolvePending()) return 0;
@@ -88,7 +96,7 @@ gp_Pnt2d OCDPKSolver::Place(DPKHandle object) const {
 // The whole value is set even when the last solve left constraints broken, which the answer then tells.
 int OCDPKSolver::SetParams(DPKHandle object, uint32_t index, std::initializer_list<double> values) {
     const uint32_t state = DPKGetStatus(context_);
-    hasNewValues_ = true;
+    hasEdits_ = true;
     int result = DPK_OK;
     for (const double value : values) {
         const int set = DPKModifyObjectParamValue(context_, object, index++, value);

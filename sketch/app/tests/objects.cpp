@@ -329,6 +329,9 @@ TEST_F(Objects, ADimensionsOldValueBringsTheOldDrawingBack) {
     change(5);
     EXPECT_LT(At(b).Distance({3, 4}), 1e-6);
     EXPECT_LT(At(c).Distance({9, 7}), 1e-6);
+    document->SetModified(false);
+    document->Calculate();
+    EXPECT_FALSE(document->IsModified()) << "by a solve that has nothing to do";
 
     change(8);
     document->EditVertex(c, {14, 7.5}, "c");
