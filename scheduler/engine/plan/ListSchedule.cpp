@@ -12,6 +12,17 @@ bool isFixed(const ProjectPlan::Block& block) {
 
 } // namespace
 
+ListSchedule::ListSchedule(const ProjectPlan& plan, std::function<bool()> stops)
+    : plan_(plan),
+      stops_(std::move(stops)),
+      placer_(plan, now_, dice_),
+      tightEnds_(plan.knots.size()),
+      pushed_(plan.blocks.size()),
+      isTied_(plan.knots.size()) {
+    for (const ProjectPlan::TightEnd& tight : plan.tightEnds)
+        if (const int knot = plan.blocks[tight.end.block].knot; knot >= 0) tightEnds_[knot].push_back(&tight);
+}
+
 void ListSchedule::Begin(const std::vector<Time>& keys, Preference preference, const std::vector<int>& choices,
                          bool tiesKnots) {
     pushed_.assign(plan_.blocks.size(), 0);
@@ -30,7 +41,7 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     Begin(keys, preference, choices, ties);
     for (int round = 0; round < mostRounds; ++round) {
         if (!PlaceAll(InOrder(keys))) return false;
-        MoveTightEnds();
+        MoveTightEnds(keys);
         if (PushLater(round >= patience)) continue;
         Measure();
         return true;
@@ -76,7 +87,7 @@ std::vector<ListSchedule::Time> ListSchedule::StartsInKnots() const {
 bool ListSchedule::Take(Schedule schedule) {
     now_ = std::move(schedule);
     pushed_.assign(plan_.blocks.size(), 0);
-    MoveTightEnds();
+    for (const ProjectPlan::TightEnd& tight : plan_.tightEnds) MoveTightEnd(tight);
     if (PushLater(false)) return false;
     Measure();
     return true;
@@ -149,21 +160,37 @@ std::span<const int> ListSchedule::NextOf(std::span<const int> order) const {
     return order.first(count);
 }
 
-// As early as they can all follow each other in time. Where they hardly ever can, whoever comes too early stays there.
+// As early as they can all follow each other in time: in the order of their keys, or else in any. Where they hardly
+// ever can, whoever comes too early stays there.
 bool ListSchedule::PlaceKnot(std::span<const int> knot, bool isPatient) {
-    constexpr int mostRounds = 100;
+    constexpr int mostRounds = 100, patience = 10; // with an order
+    std::vector<int> order(knot.begin(), knot.end());
+    std::vector<Time> pushed;
+    for (const int b : knot) pushed.push_back(pushed_[b]);
+    Dice dice; // the same orders each time: else others would have to move, too
     placer_.NoteChanges(true);
     const auto place = [&](int b) { return PlaceOne(b, isPatient); };
     bool isPlaced = true;
     for (int round = 1; isPlaced; ++round) {
-        isPlaced = std::all_of(knot.begin(), knot.end(), place);
-        bool isPushed = false;
-        for (const int b : knot) isPushed |= isPlaced && !placer_.IsBackward() && PushBefore(b);
-        if (isPlaced && (!isPushed || round == mostRounds)) break;
+        if (round % patience == 0) dice.Shuffle(order);
+        isPlaced = std::all_of(order.begin(), order.end(), place);
+        if (isPlaced && (placer_.IsBackward() || round == mostRounds || !PushInside(knot))) break;
         placer_.Unplace(knot);
     }
     placer_.NoteChanges(false);
+    for (std::size_t i = 0; i < knot.size(); ++i) pushed_[knot[i]] = pushed[i];
     return isPlaced;
+}
+
+// True: some block has to begin later than it did, for others in the knot.
+bool ListSchedule::PushInside(std::span<const int> knot) {
+    const int number = plan_.blocks[knot[0]].knot;
+    bool isPushed = false;
+    for (const ProjectPlan::TightEnd* tight : tightEnds_[number]) isPushed |= MoveTightEnd(*tight) >= 0;
+    for (const int b : knot)
+        for (const ProjectPlan::Link& link : plan_.blocks[b].after)
+            if (plan_.blocks[link.block].knot == number) isPushed |= PushBehind(b, link);
+    return isPushed;
 }
 
 bool ListSchedule::IsReady(int b, bool isPatient) const {
@@ -180,27 +207,38 @@ bool ListSchedule::IsReady(int b, bool isPatient) const {
 
 // ---- what the list couldn't see
 
-// An end of a parent that is an end of its sub-jobs goes where theirs are.
-void ListSchedule::MoveTightEnds() {
-    for (const ProjectPlan::TightEnd& tight : plan_.tightEnds)
-        if (tight.isFinish)
-            DelayLast(tight);
-        else
-            DelayStart(tight);
+// Whoever has to end with its parent comes behind the others in it: else it could keep them from ending by then, and
+// have to wait for them again and again.
+void ListSchedule::MoveTightEnds(std::vector<Time>& keys) {
+    for (const ProjectPlan::TightEnd& tight : plan_.tightEnds) {
+        const int pushed = MoveTightEnd(tight);
+        if (pushed < 0 || !tight.isFinish) continue;
+        for (const ProjectPlan::Link& link : plan_.blocks[tight.end.block].before)
+            if (link.orders && link.block != pushed) keys[pushed] = std::max(keys[pushed], keys[link.block] + 1);
+    }
 }
 
-void ListSchedule::DelayStart(const ProjectPlan::TightEnd& tight) {
+// An end of a parent that is an end of its sub-jobs goes where theirs are. Answers a block that has to begin later for
+// that; -1: none.
+int ListSchedule::MoveTightEnd(const ProjectPlan::TightEnd& tight) {
+    return tight.isFinish ? DelayLast(tight) : DelayStart(tight);
+}
+
+int ListSchedule::DelayStart(const ProjectPlan::TightEnd& tight) {
+    const int parent = tight.end.block;
     Time first = ProjectPlan::never;
     for (const ProjectPlan::Place& moment : tight.moments)
         first = std::min(first, now_.starts[moment.block] + moment.delay);
-    const ProjectPlan::Block& block = plan_.blocks[tight.end.block];
+    const Time start = first - tight.end.delay;
+    if (start <= now_.starts[parent]) return -1;
+    const ProjectPlan::Block& block = plan_.blocks[parent];
     const bool isFree = block.people.empty() && block.crews.empty() && block.stocks.empty();
-    Time& start = isFree ? now_.starts[tight.end.block] : pushed_[tight.end.block];
-    start = std::max(start, first - tight.end.delay);
+    (isFree ? now_.starts : pushed_)[parent] = start;
+    return isFree ? -1 : parent;
 }
 
 // The last of the sub-jobs ends with its parent.
-void ListSchedule::DelayLast(const ProjectPlan::TightEnd& tight) {
+int ListSchedule::DelayLast(const ProjectPlan::TightEnd& tight) {
     Time end = -ProjectPlan::never;
     int last = -1;
     for (const ProjectPlan::Place& moment : tight.moments) {
@@ -210,12 +248,15 @@ void ListSchedule::DelayLast(const ProjectPlan::TightEnd& tight) {
         last = moment.block;
     }
     const Time missing = now_.starts[tight.end.block] + tight.end.delay - end;
-    if (missing > 0) pushed_[last] = std::max(pushed_[last], now_.starts[last] + missing);
+    if (missing <= 0) return -1;
+    pushed_[last] = std::max(pushed_[last], now_.starts[last] + missing);
+    return last;
 }
 
 // True: some block has to begin later than it did.
 bool ListSchedule::PushLater(bool ties) {
-    for (std::size_t b = 0; b < plan_.blocks.size(); ++b) PushBefore(int(b));
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
+        for (const ProjectPlan::Link& link : plan_.blocks[b].after) PushBehind(int(b), link);
     bool isPushed = false;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
         if (pushed_[b] <= now_.starts[b]) continue;
@@ -228,17 +269,13 @@ bool ListSchedule::PushLater(bool ties) {
     return isPushed;
 }
 
-// True: one that has to wait for this block came too early, and is pushed behind it.
-bool ListSchedule::PushBefore(int b) {
-    bool isPushed = false;
-    for (const ProjectPlan::Link& link : plan_.blocks[b].after) {
-        const Time start = now_.starts[b] + link.lag + (link.fromEnd ? now_.stretches[b] : 0) -
-                           (link.toEnd ? now_.stretches[link.block] : 0);
-        if (now_.starts[link.block] >= start) continue;
-        pushed_[link.block] = std::max(pushed_[link.block], start);
-        isPushed = true;
-    }
-    return isPushed;
+// True: what has to wait for the block came too early.
+bool ListSchedule::PushBehind(int b, const ProjectPlan::Link& link) {
+    const Time start = now_.starts[b] + link.lag + (link.fromEnd ? now_.stretches[b] : 0) -
+                       (link.toEnd ? now_.stretches[link.block] : 0);
+    if (now_.starts[link.block] >= start) return false;
+    pushed_[link.block] = std::max(pushed_[link.block], start);
+    return true;
 }
 
 void ListSchedule::Measure() {

@@ -18,12 +18,7 @@ public:
     using Schedule = PlanSchedule;
     using Preference = PlanSchedule::Preference;
 
-    ListSchedule(const ProjectPlan& plan, std::function<bool()> stops)
-        : plan_(plan),
-          stops_(std::move(stops)),
-          placer_(plan, now_, dice_),
-          pushed_(plan.blocks.size()),
-          isTied_(plan.knots.size()) {}
+    ListSchedule(const ProjectPlan& plan, std::function<bool()> stops);
     ListSchedule(const ListSchedule&) = delete;
 
     // Each answers whether there is a schedule; `choices` (or nothing) says who did it before.
@@ -53,8 +48,9 @@ private:
     Time aim_ = 0;
     Schedule now_;
     BlockPlacer placer_;
-    std::vector<Time> pushed_; // by block: not before
-    std::vector<char> isTied_; // by knot: it is placed in one go
+    std::vector<std::vector<const ProjectPlan::TightEnd*>> tightEnds_; // by knot
+    std::vector<Time> pushed_;                                         // by block: not before
+    std::vector<char> isTied_;                                         // by knot: it is placed in one go
 
     void Begin(const std::vector<Time>& keys, Preference preference, const std::vector<int>& choices, bool tiesKnots);
     std::vector<Time> StartsInKnots() const;
@@ -66,15 +62,17 @@ private:
     bool PlaceAll(std::vector<int> order);
     std::span<const int> NextOf(std::span<const int> order) const;
     bool PlaceKnot(std::span<const int> knot, bool isPatient);
+    bool PushInside(std::span<const int> knot);
     bool PlaceOne(int block, bool isPatient) {
         return IsReady(block, isPatient) && placer_.Place(block, pushed_[block]);
     }
     bool IsReady(int block, bool isPatient) const;
 
-    void MoveTightEnds();
-    void DelayStart(const ProjectPlan::TightEnd& tight);
-    void DelayLast(const ProjectPlan::TightEnd& tight);
+    void MoveTightEnds(std::vector<Time>& keys);
+    int MoveTightEnd(const ProjectPlan::TightEnd& tight);
+    int DelayStart(const ProjectPlan::TightEnd& tight);
+    int DelayLast(const ProjectPlan::TightEnd& tight);
     bool PushLater(bool ties);
-    bool PushBefore(int block);
+    bool PushBehind(int block, const ProjectPlan::Link& link);
     void Measure();
 };

@@ -220,6 +220,48 @@ TEST(TightTimes, PhasesMayLastOnlySoLong) {
     }
 }
 
+// Phases end with some of their jobs, and others only lie in them. Whoever plans job by job finds a schedule at once.
+TEST(TightTimes, PhasesOfJobsForTheSamePeopleAreSoonPlanned) {
+    constexpr int people = 20, phases = 400, mostJobs = 8, longest = 8;
+    for (unsigned seed = 0; seed < 5; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        IQXEScheduler& s = IQXEScheduler::create("Project");
+        IQXEResourcePool& all = IQXEResourcePool::create(&s);
+        std::vector<IQXEResource*> persons;
+        for (int i = 0; i < people; ++i) {
+            persons.push_back(&IQXEResource::create("Person", &s, nullptr));
+            all.QXIAddResource(*persons.back());
+        }
+        std::vector<int> free(people);
+        for (int i = 0; i < phases; ++i) {
+            IQXEJob& phase = IQXEJob::create("Phase", &s, nullptr);
+            int start = s.GetIntBound(), finish = 0;
+            for (int left = 2 + int(random() % (mostJobs - 1)); left > 0; --left) {
+                const bool isBound = random() % 4 == 0;
+                const auto first = std::min_element(free.begin(), free.end());
+                const std::size_t person = isBound ? random() % people : std::size_t(first - free.begin());
+                const int duration = 1 + int(random() % longest);
+                IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+                job.SetDurationValue(duration);
+                if (isBound)
+                    job.QXIAttachResource(persons[person], "", true, nullptr, nullptr);
+                else
+                    job.QXIAttachPool(&all, 1, true, true, nullptr, nullptr);
+                const bool isOutermost = free[person] < start || free[person] + duration > finish;
+                phase.QXIAddSubjob(&job, isOutermost || random() % 2);
+                start = std::min(start, free[person]);
+                finish = std::max(finish, free[person] += duration);
+            }
+            if (random() % 2) phase.SetDurationValue(0, finish - start);
+        }
+        ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+        const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+        EXPECT_TRUE(PlanSearch(*plan, [] { return false; }).FindFirst());
+        IQXEScheduler::destroy(s);
+    }
+}
+
 // As paint that has to dry, but not for too long.
 TEST(TightTimes, NothingWaitsTooLongForWhatComesNext) {
     constexpr int day = 8;
