@@ -18,7 +18,6 @@ void DPKEditMemory::Forget() {
 
 void DPKEditMemory::NoteValue(DPKHandle constraint) {
     constexpr std::size_t mostEdits = 20;
-    if (context_.Objects().CountOfKind(DPK_CURVE) > 0) return; // their shape is the application's
     if (!std::exchange(isOpen_, true)) {
         if (edits_.size() == mostEdits) forgetOldest();
         edits_.push_back({doesAllHold(), values_.size(), places_.size()});

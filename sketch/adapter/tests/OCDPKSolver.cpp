@@ -160,6 +160,27 @@ TEST_F(Sketch, ADraggedEllipseKeepsItsGivenRadiusOnItsAxis) {
     }
 }
 
+// Four bars in a ring can lean in many ways.
+TEST_F(Sketch, AnOldValueBringsTheOldDrawingBackBesideASpline) {
+    const std::vector<gp_Pnt2d> corners{{0, 0}, {10, 0}, {16, 8}, {3, 9}};
+    std::vector<DPKHandle> points, bars;
+    for (const gp_Pnt2d& corner : corners) points.push_back(solver->AddShape(MakeVertex(corner, face)));
+    for (int i = 0; i < 4; ++i)
+        bars.push_back(
+            solver->CreateDistance(corners[i].Distance(corners[(i + 1) % 4]), points[i], points[(i + 1) % 4]));
+    solver->CreateFixation(points[0]);
+    const DPKHandle spline = solver->AddShape(MakeSplineEdge({corners[1], corners[2], corners[3]}, face));
+    for (int i = 1; i < 4; ++i) solver->CreateCurveDependency(spline, points[i]);
+    ASSERT_TRUE(solver->Solve());
+    for (const double length : {14.0, corners[1].Distance(corners[2])}) {
+        solver->SetConstraintValue(bars[1], length);
+        ASSERT_TRUE(solver->Solve());
+        const EdgeCurve curve = GetEdgeCurve(ShapeOf(spline), face);
+        EXPECT_LT(curve.curve->Value(curve.last).Distance(At(ShapeOf(points[3]))), 1e-6);
+    }
+    for (int i = 0; i < 4; ++i) EXPECT_LT(At(ShapeOf(points[i])).Distance(corners[i]), 1e-6);
+}
+
 TEST_F(Sketch, AnArcWhoseEndsMeetIsAlmostACircle) {
     const TopoDS_Edge arc = MakeCircleEdge({0, 0}, 5, 0, 6, face);
     const DPKHandle edge = solver->AddShape(arc);
