@@ -8,6 +8,7 @@
 #include "solver/core/DPKIntDependencyAnalyzer.h"
 #include "solver/core/DPKIntFigures.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
+#include "solver/core/DPKIntPointLineDistance.h"
 #include "solver/core/DPKIntPointsDistance.h"
 #include "solver/core/rounded_corners.h"
 #include "solver/core/visit_ahead.h"
@@ -155,6 +156,7 @@ void DPKDecomposition::fillRoot(DPKIntFigures* figures) {
         for (const DPKCluster* body : root_->Subclusters())
             if (body != context_.GetFrameCluster()) figures->EnterBody(*body);
     DPKVisitAhead(model.GeoObjects(), [&](DPKIntGeoObject* object) {
+        if (object->GetKind() == DPKIntKindLine) static_cast<DPKIntLine*>(object)->ForgetReach();
         if (!object->StateFlags()) {
             root_->AddMember(object);
             if (figures) figures->Enter(*object);
@@ -174,6 +176,10 @@ void DPKDecomposition::fillRoot(DPKIntFigures* figures) {
         if (!constraint->StateFlags() && !liesInRigidSet(*constraint) && isThere(constraint->GeoObject(0)) &&
             isThere(constraint->GeoObject(1))) {
             root_->AddConstraint(constraint);
+            if (constraint->GetKind() == DPKIntKindPointLineDistance) {
+                const auto& distance = static_cast<const DPKIntPointLineDistance&>(*constraint);
+                distance.Line()->ReachTo(distance.Point()->Place());
+            }
             if (figures) figures->Join(*constraint);
             addVariables(*constraint);
         }

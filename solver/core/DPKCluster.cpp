@@ -111,7 +111,7 @@ Geo2DMotion DPKCluster::GetReferenceFrame() const {
     std::optional<std::pair<Geo2DPoint, Geo2DPoint>> helper; // here and in the drawing
     visitObjects(*this, Geo2DMotion{}, [&](const DPKIntGeoObject& object, const DPKValues& values) {
         if (object.GetKind() == DPKIntKindLine)
-            frame.AddLine(values.line, object.Values().line);
+            frame.AddLine(values.line, object.Values().line, static_cast<const DPKIntLine&>(object).Reach());
         else if (!object.IsAuxiliary())
             frame.AddPoint(values.point, object.Values().point);
         else if (!helper)

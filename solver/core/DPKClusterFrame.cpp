@@ -7,6 +7,12 @@ void DPKClusterFrame::AddPoint(const Geo2DPoint& from, const Geo2DPoint& to) {
     square_ += q.x * q.x + q.y * q.y + p.x * p.x + p.y * p.y;
 }
 
+void DPKClusterFrame::AddLine(const Geo2DLine& from, const Geo2DLine& to, double reach) {
+    lines_.push_back({from, to});
+    fit_.AddLine({from.cos, from.sin}, {to.cos, to.sin}, reach * reach);
+    square_ += 2 * reach * reach;
+}
+
 Geo2DMotion DPKClusterFrame::Motion() const {
     const Geo2DDirection turn = this->turn();
     if (fit_.count == 0) {

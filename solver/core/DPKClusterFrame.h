@@ -1,5 +1,6 @@
 // The best fit of one figure to another: the rigid motion that carries points and lines as near as it can to where
-// others lie. Points decide by least squares; lines only where the points leave the turn or the shift open.
+// others lie. Points and the ends of lines decide by least squares; lines without ends only where that leaves the turn
+// or the shift open.
 #pragma once
 
 #include "solver/core/DPKGCFit.h"
@@ -9,7 +10,8 @@
 class DPKClusterFrame {
 public:
     void AddPoint(const Geo2DPoint& from, const Geo2DPoint& to);
-    void AddLine(const Geo2DLine& from, const Geo2DLine& to) { lines_.push_back({from, to}); }
+    // `reach`: how far the line goes.
+    void AddLine(const Geo2DLine& from, const Geo2DLine& to, double reach);
 
     bool HasPoints() const { return fit_.count > 0; }
     // The identity without any object.

@@ -4,6 +4,8 @@
 #include "solver/core/DPKIntGeoObject.h"
 #include "solver/foundation/DPKNumericProblem.h"
 
+#include <algorithm>
+
 class DPKIntLine : public DPKIntGeoObject {
 public:
     explicit DPKIntLine(DPKIntModel* context, Geo2DLine place = {}) : DPKIntGeoObject(context) { values_ = place; }
@@ -15,6 +17,10 @@ public:
     // passes it now.
     Geo2DPoint DrawnAt() const;
     void SetDrawnAt(const Geo2DPoint& point) { drawnAt_ = point; }
+    // How far from there the points lie that constraints tie to it: the longer it is, the more it tells about a turn.
+    double Reach() const { return reach_; }
+    void ReachTo(const Geo2DPoint& point) { reach_ = std::max(reach_, Geo2DPointsDistance(&drawnAt_, &point)); }
+    void ForgetReach() { reach_ = 0; }
     void Transform(DPKValues* values, const Geo2DMotion& motion) const override;
 
     int VariableCount() const override { return 3; }
@@ -27,4 +33,5 @@ public:
 
 private:
     Geo2DPoint drawnAt_;
+    double reach_ = 0;
 };

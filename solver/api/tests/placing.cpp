@@ -356,6 +356,26 @@ TEST_F(Placing, ParallelLinesThatAreDrawnBackStayThere) {
     }
 }
 
+// Its points lie close together and are drawn a little off: they say less about directions than the long lines do.
+TEST_F(Placing, ASmallArcTurnsNoLongLine) {
+    const DPKHandle start = FixedPoint(10, 0), from = Point(0, 3.5), to = Point(-1.3, 2), end = Point(2.2, -9);
+    const DPKHandle beside = Point(7, -3.2), arc = Circle(-0.2, 2.4, 1.14);
+    const auto connect = [this](DPKHandle a, DPKHandle b) {
+        const DPKHandle line = Line(X(a), Y(a), X(b) - X(a), Y(b) - Y(a));
+        for (const DPKHandle point : {a, b}) DPKCreateIncidence(context, point, line);
+        return line;
+    };
+    const DPKHandle first = connect(start, from), second = connect(to, end);
+    for (const DPKHandle point : {from, to}) DPKCreateIncidence(context, point, arc);
+    for (const DPKHandle line : {first, second}) DPKCreateTangency(context, arc, line);
+    DPKCreateRadius(context, 1.14, arc);
+    DPKCreateVerticalDistance(context, -5.75, beside, end);
+    ExpectSolved();
+    ExpectAt(from, 0, 3.5, 0.3);
+    ExpectAt(to, -1.3, 2, 0.3);
+    ExpectAt(end, 2.2, -9, 0.3);
+}
+
 // One arc after the other, tangent to the lines between which they lie; every fifth angle is free. Whoever drags the
 // end only moves what has to follow, and everything still holds.
 TEST_F(Placing, RoundedOutlineFollowsTheHand) {

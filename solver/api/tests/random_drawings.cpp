@@ -6,6 +6,7 @@
 // had to go only a little, and so on.
 //
 //   STEPS=100000 SEED=7 test_solver_api_random_drawings     prints rates for 10,000 and the first sessions of each kind
+//   --gtest_filter=*Outlines  only works on outlines of parts
 //   STEPS=1 SEED=1234 ...     repeats one such session and shows the figure at each fault; with DPK_SCR=TRUE and
 //                             TEMP=folder, the calls are written down as a program
 
@@ -222,7 +223,9 @@ private:
 
 class Session {
 public:
-    Session(unsigned number, Tally& tally) : number_(number), tally_(tally), generator_(number) {}
+    using Draw = Figure (FigureGenerator::*)(double x, double y);
+    Session(unsigned number, Tally& tally, Draw draw = &FigureGenerator::Draw)
+        : number_(number), tally_(tally), draw_(draw), generator_(number) {}
 
     void Run() {
         const Figure meant = drawParts();
@@ -259,7 +262,7 @@ private:
         const bool isFar = generator_.Below(3) == 0;
         Figure figure;
         for (int i = 1 + generator_.Below(3); i > 0; --i)
-            figure.Append(generator_.Draw(i * apart + (isFar ? 80 : -apart), isFar ? 60 : 0));
+            figure.Append((generator_.*draw_)(i * apart + (isFar ? 80 : -apart), isFar ? 60 : 0));
         // Drawn anew, segments point from their first end to the second again.
         for (Figure::Relation& relation : figure.relations)
             if (Figure::HasValue(relation.kind) && figure.IsOfSegment(relation))
@@ -480,6 +483,7 @@ private:
 
     unsigned number_;
     Tally& tally_;
+    Draw draw_;
     FigureGenerator generator_;
     Drawn* drawn_ = nullptr;
     Figure before_; // the change at hand
@@ -487,14 +491,13 @@ private:
     bool isGoing_ = true;
 };
 
-TEST(RandomDrawings, OnlyWhatMustMoveMoves) {
-    constexpr int shortRun = 3000;
+void RunSessions(unsigned first, int shortRun, Session::Draw draw) {
     const char *steps = std::getenv("STEPS"), *seed = std::getenv("SEED");
     const int wanted = steps ? std::atoi(steps) : shortRun;
     Tally tally;
     tally.tellsFigures = wanted == 1;
-    for (unsigned session = seed ? static_cast<unsigned>(std::atoi(seed)) : 0; tally.steps < wanted; ++session)
-        Session(session, tally).Run();
+    for (unsigned session = seed ? static_cast<unsigned>(std::atoi(seed)) : first; tally.steps < wanted; ++session)
+        Session(session, tally, draw).Run();
     if (steps) {
         tally.NoteSlowOnes();
         tally.Print();
@@ -503,6 +506,9 @@ TEST(RandomDrawings, OnlyWhatMustMoveMoves) {
     for (int fault = 0; fault < FaultCount; ++fault)
         EXPECT_LE(static_cast<int>(tally.counts[fault].sessions.size()), faults[fault].most) << faults[fault].name;
 }
+
+TEST(RandomDrawings, OnlyWhatMustMoveMoves) { RunSessions(0, 3000, &FigureGenerator::Draw); }
+TEST(RandomDrawings, OutlinesStayInShape) { RunSessions(100, 1000, &FigureGenerator::DrawOutline); }
 
 // Another road was tried for one figure; at the next change, symmetric lines beside it moved by a tenth of a unit.
 TEST(RandomDrawings, SymmetricLinesStayAfterASolveInSeveralTries) {

@@ -179,14 +179,17 @@ double Figure::extremeSide(int walked, int object) const {
     return nearest;
 }
 
-// A point that lies on both, if relations put one there.
-int Figure::sharedPoint(int a, int b) const {
+// Of shapes that touch, a point that lies on both, if relations put one there; -1 for none and for other relations.
+int Figure::sharedPoint(const Relation& tangency) const {
+    if (tangency.kind != DPK_TANGENCY) return -1;
+    const int a = tangency.shapes[0], b = tangency.shapes[1];
     const auto isOn = [this](int point, int shape) {
         const Shape& s = shapes[shape];
         return s.ends[0] == point || s.ends[1] == point ||
                std::any_of(relations.begin(), relations.end(), [&](const Relation& relation) {
-                   return relation.kind == DPK_INCIDENCE && (relation.shapes == std::vector{point, shape} ||
-                                                             relation.shapes == std::vector{shape, point});
+                   const std::vector<int>& of = relation.shapes;
+                   return relation.kind == DPK_INCIDENCE &&
+                          ((of[0] == point && of[1] == shape) || (of[0] == shape && of[1] == point));
                });
     };
     for (int i = 0; i < static_cast<int>(shapes.size()); ++i)
@@ -346,17 +349,16 @@ std::vector<double> Figure::Misses(const Relation& relation) const {
 
 // Shapes that meet in a point touch when they run the same way there. That they come near each other would follow from
 // the point to first order, and the nearest figure would be hard to find.
-Figure::Row Figure::conditions(const Relation& relation) const {
-    const int a = relation.shapes.front(), b = relation.shapes.back();
-    const int point = relation.kind == DPK_TANGENCY ? sharedPoint(a, b) : -1;
-    return point < 0 ? Misses(relation) : Row{Arm * std::sin(directionAt(a, point) - directionAt(b, point))};
+Figure::Row Figure::conditions(const Relation& relation, int joint) const {
+    if (joint < 0) return Misses(relation);
+    return {Arm * std::sin(directionAt(relation.shapes[0], joint) - directionAt(relation.shapes[1], joint))};
 }
 
 double Figure::WorstCorner() const {
     double worst = 0;
     for (const Relation& relation : relations)
-        if (relation.kind == DPK_TANGENCY && sharedPoint(relation.shapes[0], relation.shapes[1]) >= 0)
-            worst = std::max(worst, std::abs(conditions(relation)[0]));
+        if (const int joint = sharedPoint(relation); joint >= 0)
+            worst = std::max(worst, std::abs(conditions(relation, joint)[0]));
     return worst;
 }
 
@@ -408,9 +410,8 @@ std::vector<int> Figure::firstWays() const {
 
 std::vector<Figure::Row> Figure::rowsOf(const Relation& relation, const std::vector<int>& first) {
     std::vector<int> involved = relation.shapes;
-    if (relation.kind == DPK_TANGENCY)
-        if (const int point = sharedPoint(relation.shapes[0], relation.shapes[1]); point >= 0)
-            involved.push_back(point);
+    const int joint = sharedPoint(relation);
+    if (joint >= 0) involved.push_back(joint);
     for (const int shape : relation.shapes)
         if (shapes[shape].kind == DPK_SEGMENT)
             involved.insert(involved.end(), shapes[shape].ends, shapes[shape].ends + 2);
@@ -418,15 +419,15 @@ std::vector<Figure::Row> Figure::rowsOf(const Relation& relation, const std::vec
     involved.erase(std::unique(involved.begin(), involved.end()), involved.end());
 
     constexpr double step = 1e-5;
-    std::vector<Row> rows(conditions(relation).size(), Row(first.back()));
+    std::vector<Row> rows(conditions(relation, joint).size(), Row(first.back()));
     for (const int shape : involved)
         for (int way = 0; way < wayCount(shape); ++way) {
             const Shape here = shapes[shape];
             go(shape, way, step);
-            const Row after = conditions(relation);
+            const Row after = conditions(relation, joint);
             shapes[shape] = here;
             go(shape, way, -step);
-            const Row before = conditions(relation);
+            const Row before = conditions(relation, joint);
             shapes[shape] = here;
             for (std::size_t i = 0; i < rows.size(); ++i)
                 rows[i][first[shape] + way] = (after[i] - before[i]) / (2 * step);
@@ -482,7 +483,7 @@ bool Figure::Approach() {
         Row ways(first.back()), lengths;
         std::size_t row = 0;
         for (const Relation& relation : relations)
-            for (double miss : conditions(relation)) {
+            for (double miss : conditions(relation, sharedPoint(relation))) {
                 const Row& share = known.shares[row++];
                 if (share.size() != lengths.size() + 1) continue; // made of others
                 for (std::size_t i = 0; i < lengths.size(); ++i) miss += share[i] * lengths[i];
@@ -574,6 +575,19 @@ bool Figure::IsTurnedRound(const Figure& solution, const Figure& nearest) const 
             if (std::hypot(x, y) > leastApart && along(solution) < turned && along(nearest) > kept) return true;
         }
     return false;
+}
+
+bool Figure::TouchesAlike(const Figure& other) const {
+    return std::all_of(relations.begin(), relations.end(), [&](const Relation& relation) {
+        if (relation.kind != DPK_TANGENCY) return true;
+        const auto side = [&](const Figure& figure) {
+            int circle = relation.shapes[0], line = relation.shapes[1];
+            if (figure.isStraight(circle)) std::swap(circle, line);
+            const Shape& centre = figure.shapes[circle];
+            return centre.kind != DPK_CIRCLE || !figure.isStraight(line) || figure.sideOf(line, centre.x, centre.y) > 0;
+        };
+        return side(*this) == side(other);
+    });
 }
 
 // --- parts -----------------------------------------------------------------------------------------------------------

@@ -66,6 +66,8 @@ public:
     // Whether shapes that hang together lie the other way from each other in a solution, though the nearest one leaves
     // them nearly as they are here: a figure was mirrored or turned round.
     bool IsTurnedRound(const Figure& solution, const Figure& nearest) const;
+    // Whether circles lie on the same sides of the lines that they touch.
+    bool TouchesAlike(const Figure& other) const;
     // Moves everything at random, each way by at most so much.
     void Shake(double most, std::mt19937& random);
 
@@ -90,11 +92,11 @@ private:
     double sideOf(int shape, double px, double py) const;
     double turnBetween(int a, int b) const;
     // One length for each condition that the relation makes.
-    Row conditions(const Relation& relation) const;
+    Row conditions(const Relation& relation, int joint) const;
     double touch(int a, int b) const;
     bool mayBeArc(int shape) const;
     double extremeSide(int walked, int object) const;
-    int sharedPoint(int a, int b) const;
+    int sharedPoint(const Relation& tangency) const;
     double directionAt(int shape, int point) const;
 
     int wayCount(int shape) const;

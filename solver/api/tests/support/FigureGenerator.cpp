@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr double Pi = 3.14159265358979323846;
+
 // What a relation takes, and how often it is drawn.
 struct Pattern {
     int weight;
@@ -96,6 +98,22 @@ Figure FigureGenerator::Draw(double x, double y) {
     }
 }
 
+Figure FigureGenerator::DrawOutline(double x, double y) {
+    for (;;) {
+        Figure figure;
+        addOutline(figure, x, y);
+        for (int i = Below(3); i > 0; --i)
+            if (const double u = x + Real(0, Size), v = y + Real(0, Size); Below(2))
+                figure.shapes.push_back({DPK_CIRCLE, u, v, 0, {Real(0.4, 1)}});
+            else
+                figure.shapes.push_back({DPK_POINT, u, v});
+        if (Below(2)) figure.shapes[Below(static_cast<int>(figure.shapes.size()))].isFixed = true;
+        if (!IsTame(figure)) continue;
+        for (int i = Below(10); i > 0; --i) AddRelation(figure);
+        return figure;
+    }
+}
+
 void FigureGenerator::addShape(Figure& figure, double x, double y) {
     x += Real(0, Size);
     y += Real(0, Size);
@@ -143,6 +161,66 @@ void FigureGenerator::addPolyline(Figure& figure, double x, double y) {
     }
 }
 
+void FigureGenerator::addOutline(Figure& figure, double x, double y) {
+    struct Place {
+        double x, y;
+    };
+    const double width = Real(0.7, 1.3) * Size, height = Real(0.6, 1) * Size, part = Real(0.4, 0.6);
+    const std::vector<Place> outlines[] = {
+        {{0, 0}, {1, 0}, {1, 1}, {0, 1}},
+        {{0, 0}, {1, 0}, {1, part}, {part, part}, {part, 1}, {0, 1}},
+        {{0, 0}, {1, 0}, {1, part}, {part, 1}, {0, 1}},
+        {{0, 0}, {1, 0}, {0.8, 1}, {0.2, 1}},
+        {{0, 0}, {1, 0.1}, {part, 1}},
+    };
+    std::vector<Place> corners = outlines[Below(static_cast<int>(std::size(outlines)))];
+    const double turn = Below(3) ? 0 : Real(-3, 3), radius = Real(0.4, 0.7);
+    for (Place& corner : corners) {
+        const double u = corner.x * width, v = corner.y * height;
+        corner = {x + u * std::cos(turn) - v * std::sin(turn), y + u * std::sin(turn) + v * std::cos(turn)};
+    }
+    const auto add = [&](const Figure::Shape& shape) {
+        figure.shapes.push_back(shape);
+        return static_cast<int>(figure.shapes.size()) - 1;
+    };
+    const auto relate = [&](int32_t kind, int a, int b) { figure.relations.push_back({kind, {a, b}}); };
+    const std::size_t count = corners.size();
+    std::vector<int> lines;
+    for (std::size_t i = 0; i < count; ++i) {
+        const Place &from = corners[i], &to = corners[(i + 1) % count];
+        const double dx = to.x - from.x, dy = to.y - from.y;
+        lines.push_back(add({DPK_LINE, from.x, from.y, std::atan2(dy, dx)}));
+        if (std::abs(dy) < 1e-9) figure.relations.push_back({DPK_HORIZONTALITY, {lines.back()}});
+        if (std::abs(dx) < 1e-9) figure.relations.push_back({DPK_VERTICALITY, {lines.back()}});
+    }
+    for (std::size_t i = 0; i < count; ++i) {
+        const Place& corner = corners[i];
+        const int before = lines[(i + count - 1) % count], after = lines[i];
+        const double in = figure.shapes[before].angle, out = figure.shapes[after].angle;
+        const double bend = std::remainder(out - in, 2 * Pi), cut = radius * std::tan(std::abs(bend) / 2);
+        const Place &last = corners[(i + count - 1) % count], &next = corners[(i + 1) % count];
+        const double shorter = std::min(std::hypot(corner.x - last.x, corner.y - last.y),
+                                        std::hypot(next.x - corner.x, next.y - corner.y));
+        if (Below(5) < 3 || cut > shorter / 3) {
+            const int point = add({DPK_POINT, corner.x, corner.y});
+            relate(DPK_INCIDENCE, point, before);
+            relate(DPK_INCIDENCE, point, after);
+            continue;
+        }
+        const double side = bend > 0 ? radius : -radius;
+        const int start = add({DPK_POINT, corner.x - cut * std::cos(in), corner.y - cut * std::sin(in)});
+        const int end = add({DPK_POINT, corner.x + cut * std::cos(out), corner.y + cut * std::sin(out)});
+        const Figure::Shape& from = figure.shapes[start];
+        const int arc = add({DPK_CIRCLE, from.x - side * std::sin(in), from.y + side * std::cos(in), 0, {radius}});
+        relate(DPK_INCIDENCE, start, before);
+        relate(DPK_INCIDENCE, end, after);
+        relate(DPK_INCIDENCE, start, arc);
+        relate(DPK_INCIDENCE, end, arc);
+        relate(DPK_TANGENCY, before, arc);
+        relate(DPK_TANGENCY, arc, after);
+    }
+}
+
 bool FigureGenerator::pickRelation(const Figure& figure, bool isDimension, Figure::Relation& relation) {
     int sum = 0;
     for (const Pattern& pattern : patterns) sum += pattern.weight;
@@ -187,7 +265,8 @@ bool FigureGenerator::AddRelation(Figure& figure) {
         Figure tried = figure;
         if (!pickRelation(figure, false, tried.relations.emplace_back())) return false;
         if (isTangencyRepeated(tried)) continue;
-        if (!tried.Approach() || figure.WayTo(tried) > Size / 3 || !IsTame(tried)) continue;
+        if (!tried.Approach() || figure.WayTo(tried) > Size / 3 || !figure.TouchesAlike(tried) || !IsTame(tried))
+            continue;
         figure = std::move(tried);
         return true;
     }
@@ -224,7 +303,7 @@ bool FigureGenerator::ChangeValue(Figure& figure, std::size_t relation) {
         value += change / steps;
         if (!tried.Approach()) return false;
     }
-    if (figure.WayTo(tried) > Size / 2 || !IsTame(tried)) return false;
+    if (figure.WayTo(tried) > Size / 2 || !figure.TouchesAlike(tried) || !IsTame(tried)) return false;
     figure = std::move(tried);
     return true;
 }

@@ -9,6 +9,8 @@ public:
 
     // Near a place, some Size wide.
     Figure Draw(double x, double y);
+    // A part as people draw it: a closed outline of lines and arcs that touch, with some dimensions.
+    Figure DrawOutline(double x, double y);
     // Adds a relation of any kind between any shapes, and moves the figure to where it holds. False, and nothing is
     // changed, when no such relation is found.
     bool AddRelation(Figure& figure);
@@ -32,4 +34,5 @@ private:
     bool pickRelation(const Figure& figure, bool isDimension, Figure::Relation& relation);
     void addShape(Figure& figure, double x, double y);
     void addPolyline(Figure& figure, double x, double y);
+    void addOutline(Figure& figure, double x, double y);
 };
