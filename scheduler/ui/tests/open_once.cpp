@@ -67,27 +67,21 @@ TEST_F(OpenOnce, CalendarsAndProjects) {
     }
 
     // Nor does another project take its file.
-    IQXSession& other = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
-    ASSERT_TRUE(other.load());
-    auto* second = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
-    second->adopt(other);
+    QXUISession& second = addProject();
     boxes->said.clear();
-    EXPECT_FALSE(second->saveProject(true));
+    EXPECT_FALSE(second.saveProject(true));
     EXPECT_EQ(boxes->said.size(), 1);
     boxes->files = {file("other.qxp")};
-    EXPECT_TRUE(second->saveProject(true));
+    EXPECT_TRUE(second.saveProject(true));
 }
 
 TEST_F(OpenOnce, AProjectIsAppendedAsItsWindowsShowIt) {
     addJob(storedProject(*boxes, "source.qxp"), "Unsaved", 2);
-    IQXSession& other = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
-    ASSERT_TRUE(other.load());
-    auto* target = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
-    target->adopt(other);
+    QXUISession& target = addProject();
     boxes->files = {file("source.qxp")};
-    target->appendProject(nullptr);
-    ASSERT_EQ(target->getProject()->getJobs().getCount(), 1);
-    EXPECT_EQ(target->getProject()->getJobs().getAt(0)->getName(), "Unsaved");
+    target.appendProject(nullptr);
+    ASSERT_EQ(target.getProject()->getJobs().getCount(), 1);
+    EXPECT_EQ(target.getProject()->getJobs().getAt(0)->getName(), "Unsaved");
 
     QXUISession& source = *app().getWorkspace()->getSessions().front();
     source.appendProject(nullptr);

@@ -1,7 +1,9 @@
 // A search runs while every window repaints and the tree is open.
 
 #include "scheduler/model/tests/support/HardShop.h"
-#include "scheduler/ui/tests/support/Program.h"
+#include "scheduler/ui/tests/support/shop.h"
+
+#include <random>
 
 TEST_F(Program, WindowsRepaintDuringASearch) {
     QXUISession& session = newProject();
@@ -91,4 +93,44 @@ TEST_F(Program, TheWindowOfAPreviewShowsTheAnswerInTheEnd) {
     EXPECT_EQ(session.getSolutions().size(), 2u) << "the refined values and the answer";
     EXPECT_EQ(items("Solution1").size(), 1u);
     EXPECT_TRUE(items("Preview").empty());
+}
+
+// A user who can't decide.
+TEST_F(Program, SearchesStartStopAndCloseInAnyOrder) {
+    std::mt19937 random;
+    const auto any = [&](std::size_t count) { return random() % count; };
+    newProject();
+    for (int step = 0; step < 150; ++step) {
+        while (app().getProjects().size() < 3) {
+            QXUISession& added = addProject();
+            any(2) ? addShop(added) : fillHardShop(*added.getProject());
+            added.openMultiview();
+        }
+        QXUISession& project = *app().getProjects()[any(3)];
+        switch (any(8)) {
+        case 0:
+            project.OnCloseDocument();
+            break;
+        case 1:
+            project.stopSearch();
+            break;
+        case 2:
+            project.refine();
+            break;
+        case 3:
+        case 4:
+            project.startSearch(any(2));
+            break;
+        case 5:
+            if (!project.getSolutions().empty()) project.openMultiview(project.getSolutions().back());
+            break;
+        default:
+            QTest::qWait(int(any(30)));
+        }
+    }
+    QXUISession& last = addProject();
+    addShop(last);
+    last.startSearch(true);
+    waitForSearch(last);
+    EXPECT_EQ(last.getSolutions().size(), 2u);
 }

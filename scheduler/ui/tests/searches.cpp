@@ -47,15 +47,12 @@ TEST_F(Program, OneProjectSearchesTheOtherStaysUsable) {
     const QRect first = tree().visualItemRect(items("Solution1").front());
     EXPECT_TRUE(tree().viewport()->rect().intersects(first)) << "found, but out of sight";
 
-    auto* other = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
-    IQXSession& session = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
-    ASSERT_TRUE(session.load());
-    other->adopt(session);
+    QXUISession& other = addProject();
     EXPECT_TRUE(app().Query(cmdAddJob).enabled);
-    addShop(*other);
-    other->startSearch(true);
-    waitForSearch(*other);
-    EXPECT_GE(other->getSolutions().size(), 2u);
+    addShop(other);
+    other.startSearch(true);
+    waitForSearch(other);
+    EXPECT_GE(other.getSolutions().size(), 2u);
     EXPECT_TRUE(searching.isSearching());
 
     app().getWorkspace()->setActive(&searching);
@@ -67,25 +64,22 @@ TEST_F(Program, OneProjectSearchesTheOtherStaysUsable) {
     EXPECT_TRUE(searching.isSearching());
     searching.OnCloseDocument();
     settle();
-    EXPECT_EQ(app().getWorkspace()->getSessions(), std::vector<QXUISession*>{other});
+    EXPECT_EQ(app().getWorkspace()->getSessions(), std::vector{&other});
 }
 
 TEST_F(Program, TheActiveProjectComesUpWhenItsMenuIsUsed) {
     QXUISession& first = newProject();
-    auto* active = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
-    IQXSession& session = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
-    ASSERT_TRUE(session.load());
-    active->adopt(session);
-    active->openMultiview();
+    QXUISession& active = addProject();
+    active.openMultiview();
     first.comeUp();
     ASSERT_EQ(app().getActiveFrame()->GetDocument(), &first);
     for (const bool inTree : {false, true}) {
         first.comeUp();
         if (inTree) tree().setFocus();
         ASSERT_TRUE(app().Execute(cmdRefine));
-        EXPECT_EQ(app().getActiveFrame()->GetDocument(), active);
+        EXPECT_EQ(app().getActiveFrame()->GetDocument(), &active);
         EXPECT_EQ(tree().hasFocus(), inTree);
-        waitForSearch(*active);
+        waitForSearch(active);
     }
 }
 

@@ -56,12 +56,9 @@ TEST_F(Program, TreeDoesntScrollAway) {
     settle();
     EXPECT_EQ(tree().itemAt(0, 0), read);
 
-    auto* other = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
-    IQXSession& added = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
-    ASSERT_TRUE(added.load());
-    other->adopt(added);
+    const QXUISession& other = addProject();
     settle();
-    const QRect place = tree().visualItemRect(items(other->GetTitle().toUtf8()).front());
+    const QRect place = tree().visualItemRect(items(other.GetTitle().toUtf8()).front());
     EXPECT_TRUE(tree().viewport()->rect().contains(place.center())) << "another project comes into sight";
 }
 

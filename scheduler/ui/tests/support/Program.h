@@ -60,6 +60,14 @@ protected:
         settle();
         return *app().getActiveProject();
     }
+    // Another one in the open workspace, without a window.
+    static QXUISession& addProject() {
+        auto& added = static_cast<QXUISession&>(*app().getMultiviewTemplate().CreateNewDocument());
+        IQXSession& session = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
+        EXPECT_TRUE(session.load());
+        added.adopt(session);
+        return added;
+    }
     static IQXJob& addJob(QXUISession& session, const char* name, int duration) {
         IQXJob& job = session.getProject()->createJob(nullptr);
         job.setName(name);
