@@ -177,17 +177,18 @@ double SketchSolver::FindLongestWay(const Shapes& old) const {
     return longest;
 }
 
-double SketchSolver::FindLongestWay() const {
-    Shapes old;
-    for (const auto& [label, handle] : handles_)
-        if (const TopoDS_Shape shape = GetLabelShape(label); !shape.IsNull() && adapter_->FindShape(handle))
-            old.emplace_back(handle, shape);
-    return FindLongestWay(old);
+// As the sketch still has them.
+SketchSolver::Shapes SketchSolver::CollectDrawn() const {
+    Shapes shapes;
+    for (const auto& [handle, labels] : labels_)
+        if (adapter_->FindShape(handle)) shapes.emplace_back(handle, GetLabelShape(labels.front()));
+    return shapes;
 }
 
+double SketchSolver::FindLongestWay() const { return FindLongestWay(CollectDrawn()); }
+
 void SketchSolver::GoBack() {
-    for (const auto& [label, handle] : handles_)
-        if (const TopoDS_Shape shape = GetLabelShape(label); !shape.IsNull()) adapter_->UpdateObject(handle, shape);
+    for (const auto& [handle, shape] : CollectDrawn()) adapter_->UpdateObject(handle, shape);
 }
 
 SketchSolver::Brought SketchSolver::Bring(const Places& wanted, const Places& kept) {

@@ -68,6 +68,7 @@ private:
     DPKHandle FindHandle(const TopoDS_Shape& shape) const;
     using Shapes = std::vector<std::pair<DPKHandle, TopoDS_Shape>>;
     Shapes CollectShapes() const;
+    Shapes CollectDrawn() const;
     double FindLongestWay(const Shapes& old) const;
     void Add(const TDF_Label& label, DPKHandle handle);
     void Forget(const TDF_Label& label);

@@ -100,10 +100,7 @@ protected:
             for (const gp_XY& way : {gp_XY(1, 0.3), gp_XY(-2, 6), gp_XY(4, -15)}) {
                 SCOPED_TRACE(testing::Message()
                              << document->LabelPathText(points[i]).toStdString() << " by " << way.X());
-                document->DragBegin(points[i], places[i].X(), places[i].Y());
-                document->DragMove(places[i].X() + way.X(), places[i].Y() + way.Y());
-                document->DragEnd();
-                document->Calculate();
+                Drop(points[i], places[i], way);
                 EXPECT_LT(FindLongestWay(places), 2.5 * way.Modulus());
                 while (document->CanUndo() && Outline(*document) != outline) document->Undo();
                 ASSERT_EQ(Outline(*document), outline);
@@ -121,6 +118,12 @@ protected:
                 EXPECT_LT(FindLongestWay(places), 1e-5);
             }
         }
+    }
+    void Drop(const TDF_Label& point, const gp_Pnt2d& from, const gp_XY& way) {
+        document->DragBegin(point, from.X(), from.Y());
+        document->DragMove(from.X() + way.X(), from.Y() + way.Y());
+        document->DragEnd();
+        document->Calculate();
     }
     void Work() {
         document->Calculate();
@@ -141,6 +144,20 @@ TEST_F(Parts, ABracketWithASlot) {
 TEST_F(Parts, AGasketWithAFlatArc) {
     DrawGasket();
     Work();
+}
+
+TEST_F(Parts, TheSameWorkGivesTheSameDrawingToTheLastDigit) {
+    std::vector<std::unique_ptr<CDPKTestDoc>> others; // take their room in memory with them
+    std::vector<gp_Pnt2d> first;
+    for (int i = 0; i < 8; ++i) {
+        others.push_back(std::exchange(document, std::make_unique<CDPKTestDoc>()));
+        ASSERT_TRUE(document->OnNewDocument());
+        DrawGasket();
+        document->Calculate();
+        for (std::size_t k = 0; k < CollectPoints().size(); ++k) Drop(CollectPoints()[k], GetPlaces()[k], {4, -9});
+        if (first.empty()) first = GetPlaces();
+        EXPECT_EQ(FindLongestWay(first), 0) << i;
+    }
 }
 
 } // namespace
