@@ -106,7 +106,7 @@ private:
     void noteCreatedSolution(IQXSolution& solution);
     void setInfinityTexts();
     void remapObjects(IQXProject& before, IQXProject& now);
-    // Windows that show it show the first answer of the search now. While a dialog may be about it, it stays.
+    // Windows that show it show the first answer of the search now. A dialog may be about it and closes first.
     void dropPreview(const TUid& id);
     IQXSession* chooseProvider(bool requireWrite);
     // Asks for other details of a database that refuses. False: it isn't stored, and the user knows why.

@@ -3,6 +3,7 @@
 #include "scheduler/ui/session/QXUISession.h"
 
 #include <QApplication>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -86,12 +87,16 @@ void replaceSolution(IQXSolution& old, IQXSolution& other, Action replace) {
 
 } // namespace
 
+static constexpr int untilNextLook = 300; // milliseconds
+
 void QXUISession::dropPreview(const TUid& id) {
+    if (!session_ || isSearching()) return; // it is gone, too
     IQXSolution* const preview = getProject()->getSolutions().find(id);
     const auto isAnswer = [&](const IQXSolution* each) { return each != preview && !each->isRefined(); };
     const auto answer = std::find_if(solutions_.begin(), solutions_.end(), isAnswer);
     const bool isInUse = QApplication::activeModalWidget() || QApplication::activePopupWidget();
-    if (!preview || answer == solutions_.end() || isInUse) return;
+    if (!preview || answer == solutions_.end()) return;
+    if (isInUse) return QTimer::singleShot(untilNextLook, this, [this, id] { dropPreview(id); });
     replaceSolution(*preview, **answer, [&](IQXObject& old, IQXObject& other) { tell({News::Replaced, old, &other}); });
     refreshViews();
     getProject()->destroySolution(*preview);

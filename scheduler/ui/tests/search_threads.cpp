@@ -1,6 +1,8 @@
 // A search runs while every window repaints and the tree is open.
 
 #include "scheduler/model/tests/support/HardShop.h"
+#include "scheduler/ui/session/editing.h"
+#include "scheduler/ui/tests/support/DialogUser.h"
 #include "scheduler/ui/tests/support/shop.h"
 
 #include <random>
@@ -87,9 +89,12 @@ TEST_F(Program, TheWindowOfAPreviewShowsTheAnswerInTheEnd) {
     settle();
     const auto title = [] { return app().getActiveFrame()->windowTitle(); };
     EXPECT_TRUE(title().contains("Preview"));
-    session.stopSearch();
-    settle();
-    EXPECT_TRUE(title().contains("Solution1"));
+    const auto stopInDialog = [&](QDialog&) {
+        session.stopSearch();
+        EXPECT_TRUE(title().contains("Preview")) << "the dialog may be about it";
+    };
+    withDialog([&] { editing::editProperties(session, session.getProject()->getJobs().getAt(0)); }, stopInDialog);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return title().contains("Solution1"); }));
     EXPECT_EQ(session.getSolutions().size(), 2u) << "the refined values and the answer";
     EXPECT_EQ(items("Solution1").size(), 1u);
     EXPECT_TRUE(items("Preview").empty());
