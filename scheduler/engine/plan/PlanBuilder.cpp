@@ -20,6 +20,7 @@ std::optional<ProjectPlan> PlanBuilder::Build(QXEScheduler& scheduler) {
     for (const QXEConstraint* constraint : scheduler.constraints) constraint->AddTo(builder);
     builder.NoteAwaited(firstArc);
     builder.JoinParents();
+    builder.LengthenJobs();
     builder.MakeBlocks();
     builder.MakeLinks();
     for (Job& job : builder.jobs_) builder.ReadUsers(job);
@@ -107,7 +108,7 @@ PlanBuilder::Moment PlanBuilder::MomentOf(End end) const {
 
 void PlanBuilder::AddOrder(End first, Time lag, End second, bool strictly) {
     if (!Find(first.job) || !Find(second.job)) return;
-    arcs_.push_back({MomentOf(first), MomentOf(second), lag, strictly});
+    arcs_.push_back({first, second, lag, strictly});
     Divide(lag);
 }
 
@@ -136,7 +137,7 @@ void PlanBuilder::ReadSubjobs() {
         if (stated.low > 0) AddOrder(start, stated.low, finish);
         const Time window = Time(RangeOf(parent.job->GetFinish()).high) - RangeOf(parent.job->GetStart()).low;
         const Time longest = RangeOf(parent.job->GetDuration()).high;
-        if (longest < window) arcs_.push_back({MomentOf(finish), MomentOf(start), -longest, false});
+        if (longest < window) arcs_.push_back({finish, start, -longest, false});
         if (longest < window && longest == stated.high) Divide(longest);
     }
 }
@@ -146,8 +147,8 @@ void PlanBuilder::NoteAwaited(std::size_t firstArc) {
     isAwaited_.resize(distances_.Count());
     waits_.resize(distances_.Count());
     for (std::size_t i = firstArc; i < arcs_.size(); ++i) {
-        isAwaited_[arcs_[i].first.node] = true;
-        waits_[arcs_[i].second.node] = true;
+        isAwaited_[MomentOf(arcs_[i].first).node] = true;
+        waits_[MomentOf(arcs_[i].second).node] = true;
     }
 }
 
@@ -196,6 +197,26 @@ bool PlanBuilder::Join(Job& parent) {
     parent.shortest = parent.longest = last - first;
     parent.isSpan = false;
     return true;
+}
+
+// A job with an open duration can't be as short as that if it has to last until something at a fixed distance.
+void PlanBuilder::LengthenJobs() {
+    constexpr int mostRounds = 10; // some have to last until others end that become longer, too
+    bool isLonger = true;
+    for (int round = 0; isLonger && round < mostRounds; ++round) {
+        isLonger = false;
+        for (const Arc& arc : arcs_) {
+            const Moment first = MomentOf(arc.first), second = MomentOf(arc.second);
+            if (second.doubt == 0 || second.isEnd) continue;
+            const auto [from, begin] = distances_.Find(first.node);
+            const auto [to, start] = distances_.Find(second.node);
+            const bool isLater = arc.isStrict && plan_.unit == 1; // else a moment would make the units smaller
+            const Time missing = begin + first.delay + arc.lag + isLater - start - second.delay;
+            if (from != to || missing <= 0) continue;
+            Find(arc.second.job)->shortest += std::min(missing, second.doubt);
+            isLonger = true;
+        }
+    }
 }
 
 void PlanBuilder::MakeBlocks() {
@@ -255,11 +276,11 @@ void PlanBuilder::ReadTightEnds(const Job& parent) {
 
 void PlanBuilder::MakeLinks() {
     for (const Arc& arc : arcs_) {
-        const ProjectPlan::Place first = places_[arc.first.node], second = places_[arc.second.node];
+        const Moment from = MomentOf(arc.first), to = MomentOf(arc.second);
+        const ProjectPlan::Place first = places_[from.node], second = places_[to.node];
         if (first.block == second.block) continue;
-        const Time lag = first.delay + arc.first.delay + arc.lag - second.delay - arc.second.delay;
-        const ProjectPlan::Link link{
-            0, lag + arc.isStrict, arc.second.doubt, arc.first.isEnd, arc.second.isEnd, arc.isStrict};
+        const Time lag = first.delay + from.delay + arc.lag - second.delay - to.delay;
+        const ProjectPlan::Link link{0, lag + arc.isStrict, to.doubt, from.isEnd, to.isEnd, arc.isStrict};
         plan_.blocks[first.block].after.push_back(link);
         plan_.blocks[first.block].after.back().block = second.block;
         plan_.blocks[second.block].before.push_back(link);

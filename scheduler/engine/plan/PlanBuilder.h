@@ -52,7 +52,7 @@ private:
         bool isEnd; // of a job whose duration depends on who works
     };
     struct Arc {
-        Moment first, second;
+        End first, second;
         Time lag;
         bool isStrict;
     };
@@ -86,6 +86,7 @@ private:
     void JoinParents();
     bool MayBeShortest(const Job& parent) const;
     bool Join(Job& parent);
+    void LengthenJobs();
     void MakeBlocks();
     void LimitStarts(const Job& job);
     void MakeLinks();

@@ -685,3 +685,27 @@ TEST(TightTimes, JobsOfOpenDurationsMeet) {
     EXPECT_LT(lastStart, firstFinish);
     IQXEScheduler::destroy(s);
 }
+
+// Somebody watches a test from its start to its end, however short watching could be, and has something else to do,
+// too.
+TEST(TightTimes, WhoeverWatchesStaysToTheEnd) {
+    constexpr int test = 30, other = 20;
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    IQXEResource& person = IQXEResource::create("Person", &s, nullptr);
+    const auto add = [&](int shortest, int longest, bool needsPerson) {
+        IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+        job.SetDurationValue(shortest, longest);
+        if (needsPerson) job.QXIAttachResource(&person, "", true, nullptr, nullptr);
+        return &job;
+    };
+    IQXEJob *tested = add(test, test, false), *watched = add(10, 100, true);
+    add(other, other, true);
+    IQXEConstraintJobOrder::create(tested, watched, jspStartStart, rtEqual, 0, &s);
+    IQXEConstraintJobOrder::create(tested, watched, jspFinishFinish, rtLessEqual, 0, &s);
+    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+    const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+    PlanSearch search(*plan, [] { return false; });
+    ASSERT_TRUE(search.FindFirst());
+    EXPECT_EQ(test + other, search.Best().length);
+    IQXEScheduler::destroy(s);
+}
