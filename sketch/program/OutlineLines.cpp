@@ -82,7 +82,7 @@ const std::vector<OutlineLine>& OutlineLines::Get() {
 
 void OutlineLines::Read() {
     areRead_ = true;
-    if (!sketch_) return;
+    if (!sketch_ || sketch_->GetData().IsNull()) return; // it has just closed
     std::vector<TDF_Label> geometry, constraints;
     for (const TDF_Label& label : CollectChildLabels(sketch_->GetSketchLabel()))
         (GetLabelConstraint(label).IsNull() ? geometry : constraints).push_back(label);

@@ -149,6 +149,18 @@ TEST_F(OutlineTest, TheOutlineScrollsAsFarAsItsLinesGo) {
     EXPECT_TRUE(QTest::qWaitFor(scrolls(false)));
 }
 
+// What its widest line needs is told a moment after it was painted.
+TEST_F(OutlineTest, ASketchClosesWhileTheOutlineIsPainted) {
+    Add(MakeVertex({0, 0}, Face()));
+    const QPointer<OutlineList> outline = &Outline();
+    outline->NoteChange();
+    outline->viewport()->repaint();
+    outline->NoteChange();
+    App().CloseAllDocuments();
+    Settle();
+    EXPECT_FALSE(outline);
+}
+
 TEST_F(OutlineTest, TheOutlineMarksWhatIsInConflict) {
     const TDF_Label a = Add(MakeVertex({0, 0}, Face())), b = Add(MakeVertex({3, 0}, Face()));
     const TDF_Label holds = Constrain(TDataXtd_DISTANCE, {a, b}, 3), other = Constrain(TDataXtd_DISTANCE, {a, b}, 5);
