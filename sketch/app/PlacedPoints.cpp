@@ -10,7 +10,7 @@
 #include <ranges>
 
 void PlacedPoints::Add(const std::vector<Move>& moves, const TopoDS_Shape& old, bool wasSolved) {
-    if (moves.empty()) return ForgetOrigins();
+    if (moves.empty()) return ForgetOrigins(); // also for a spline, whose edit follows those of its points
     if (waiting_.points.empty()) waiting_.heldAtOrigins = wasSolved;
     const Placed* onEdge = FindOnEdge(moves.front().point);
     const TopoDS_Shape edge = onEdge ? onEdge->edge : old;
