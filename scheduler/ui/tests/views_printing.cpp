@@ -11,6 +11,7 @@ TEST_F(Multiview, TheWholePlanIsPrinted) {
     for (int i = 0; i < count; ++i)
         addTimed(("Step" + std::to_string(i)).c_str(), iint(i * length), iint((i + 1) * length), iint(length));
     project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint((count - late) * length)));
+    addTimed("Before", iint(-50), iint(-48), iint(2)); // no chart shows that time
     frame->selectRow(JobsRow, 2);
     frame->setTimePosition(7);
     settle();

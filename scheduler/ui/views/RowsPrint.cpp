@@ -51,8 +51,8 @@ void RowsPrint::findCells() {
     }
     begin_ = axis.position;
     if (!end) return;
-    const std::int64_t firstCell = std::min(start, *end) / axis.unitsPerCell;
-    const std::int64_t cells = *end / axis.unitsPerCell + 1 - firstCell;
+    const int last = std::max(*end, 0), first = std::clamp(start, 0, last); // charts begin at 0
+    const std::int64_t firstCell = first / axis.unitsPerCell, cells = last / axis.unitsPerCell - firstCell + 1;
     if (cells > mostCells) return;
     begin_ = firstCell * axis.unitsPerCell;
     cells_ = cells;
