@@ -77,7 +77,7 @@ int DPKSolving::Try(bool clustering, std::span<DPKExtConstraint* const> leftOut,
     // Geometry that curves depend on has taken its new values already.
     if (result == DPKStopped && HasDependentCurves()) writeBack_.Restore();
     if (result != DPKDone && result != DPKNotSolved) return result;
-    Place(result == DPKDone || !leftOut.empty());
+    Place(result == DPKDone);
     writeBack_.JudgeAllAnew();
     if (writeBack_.Write(forgetChanges)) {
         context_.ClearStatusBits(DPKStatus::Violated);

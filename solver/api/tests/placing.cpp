@@ -220,6 +220,24 @@ TEST_F(Placing, NoRadiusFallsBelowZeroForAValue) {
     EXPECT_EQ(sizes(), home);
 }
 
+// Elsewhere somebody has given a distance twice, which is left out in search of a solution.
+TEST_F(Placing, ANewImpossibleValueLeavesTheDrawingAloneBesideASurplusOne) {
+    const DPKHandle point = Point(0, 12), start = Point(7, 0), end = Point(15, 0), line = Line(7, 0, 8, 0);
+    for (const DPKHandle on : {start, end}) DPKCreateIncidence(context, on, line);
+    DPKCreateDistance(context, 12, point, line);
+    const DPKHandle other = Point(30, 0), partner = Point(33, 0);
+    for (int i = 0; i < 2; ++i) DPKCreateDistance(context, 3, other, partner);
+    ExpectSolved();
+    const DPKHandle tooShort = DPKCreateDistance(context, 8, point, end);
+    EXPECT_FALSE(Solve() & DPK_STATUS_SATISFIED);
+    ExpectAt(point, 0, 12, 0);
+    ExpectAt(end, 15, 0, 0);
+    DPKRemoveObject(context, tooShort);
+    ExpectSolved();
+    ExpectAt(point, 0, 12, 0);
+    ExpectAt(end, 15, 0, 0);
+}
+
 TEST_F(Placing, LinesBesideAnImpossibleValueStayWhenItIsTakenBack) {
     const DPKHandle origin = FixedPoint(105.9, 61.9), top = Point(107.3, 64.8), line = Line(107.6, 64.6, -0.6, -0.8);
     DPKCreateDistance(context, -0.4, top, line);
