@@ -38,6 +38,10 @@ struct Work {
 
     // The finish is a time of its own, not only the start and so much.
     bool isOpen() const { return variableOf(finish.side) != variableOf(start.side); }
+    bool mayLast() const { // longer than the team needs
+        return std::any_of(teams.begin(), teams.end(),
+                           [this](const Team& team) { return team.high(duration) > team.low(duration); });
+    }
 };
 
 // Whether a time is that of the first or the last of several tasks, neither earlier nor later.

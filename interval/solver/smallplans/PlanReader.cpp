@@ -21,8 +21,8 @@ std::optional<SmallPlan> PlanReader::read() {
     if (!findWorks() || !lags.read(core, works)) return {};
     if (!extent.all && !leaveOutOthers()) return {};
     for (int i = 0; i < static_cast<int>(works.size()); ++i)
-        stretches.push_back(works[i].isOpen() && (costs->favours(i, TaskCosts::Time::duration, true) ||
-                                                  (startsEarly(i) && finishesLate(i))));
+        stretches.push_back(works[i].mayLast() && (costs->favours(i, TaskCosts::Time::duration, true) ||
+                                                   (startsEarly(i) && finishesLate(i))));
     dates.emplace(core, crews, *costs, lags, stretches, plan.size(), PlanDates::Length{lengthOfAll(), lengthOfOthers});
     plan.isAnywhere = dates->areAnywhere;
     if (!chooseSteps() || (hasOneCost && !plan.isLong) || !readTasks() || !chooseUnit()) return {};
@@ -256,13 +256,9 @@ bool PlanReader::readTasks() {
         if (lowest < -farAway || lowest > farAway) return false;
         plan.least += lowest;
         for (SmallPlan::Way& way : ways) forCosts(way.costs, way.bends, [&](Value& cost) { cost -= lowest; });
-        const auto canLast = [&](const Team& team) {
-            return team.high(works[i].duration) > team.low(works[i].duration);
-        };
-        const bool lasts = !stretches[i] && std::any_of(works[i].teams.begin(), works[i].teams.end(), canLast);
-        plan.lasts.push_back(!lasts            ? SmallPlan::Lasts::asLong
-                             : finishesLate(i) ? SmallPlan::Lasts::earlier
-                                               : SmallPlan::Lasts::later);
+        plan.lasts.push_back(stretches[i] || !works[i].mayLast() ? SmallPlan::Lasts::asLong
+                             : finishesLate(i)                   ? SmallPlan::Lasts::earlier
+                                                                 : SmallPlan::Lasts::later);
         if (i < plan.size())
             plan.tasks[i] = {{}, std::move(ways), works[i].isOpen()};
         else if (plan.isLong)

@@ -17,7 +17,9 @@ struct Job {
     Value duration, due, weight, firstPerson, lastPerson;
     int waitsFor = -1;
     Value earlyWeight = 0; // a finish before the due date costs, too
+    Value haste = 0;       // what it costs to be an hour faster; twice as much: two hours
 };
+constexpr Value hour = 3600, mostHaste = 2;
 
 // How much the late and early finishes cost at least, when all is done within such a time. Negative: it can't be.
 Value leastCost(const std::vector<Job>& jobs, Value end, Value mostLength = valueLimit) {
@@ -29,9 +31,20 @@ Value leastCost(const std::vector<Job>& jobs, Value end, Value mostLength = valu
     const Variable objective = core.newVariable(0, valueLimit);
     std::vector<Summand> sum{{-1, objective}};
     for (const Job& job : jobs) {
-        const Term start = term(starts.emplace_back(core.newVariable(0, end))), finish = start + job.duration;
+        const Term start = term(starts.emplace_back(core.newVariable(0, end)));
+        Term finish = start + job.duration, duration = core.constant(job.duration);
+        if (job.haste > 0) {
+            finish = term(core.newVariable(0, 2 * end));
+            duration = term(core.newVariable(job.duration - mostHaste * hour, job.duration));
+            const Variable hours = core.newVariable(0, mostHaste);
+            for (Value saved = 0; saved <= mostHaste; ++saved)
+                for (const Literal l :
+                     {atLeast(duration, job.duration - saved * hour), atMost(duration, job.duration - saved * hour)})
+                    core.addClause({atMost(hours, saved - 1), atLeast(hours, saved + 1), l});
+            sum.push_back({job.haste, hours});
+        }
         const Variable person = core.newVariable(job.firstPerson, job.lastPerson);
-        uses.push_back({{start, finish, core.constant(job.duration), noLiteral, core.constant(1)}, term(person), 0});
+        uses.push_back({{start, finish, duration, noLiteral, core.constant(1)}, term(person), 0});
         if (job.waitsFor >= 0) core.addPrecedence(uses[job.waitsFor].task.finish, 0, start);
         core.addPrecedence(term(first), 0, start);
         core.addPrecedence(finish, 0, term(last));
@@ -43,8 +56,9 @@ Value leastCost(const std::vector<Job>& jobs, Value end, Value mostLength = valu
     }
     postPools(core, {{0, 1}}, uses);
     core.addSum(sum, 0);
+    constexpr long enough = 200'000'000; // work
     Search search(core, objective, starts);
-    return search.next() == Search::Answer::solution ? search.low()[objective] : -1;
+    return search.next(enough) == Search::Answer::solution ? search.low()[objective] : -1;
 }
 
 // Everybody wants to be early: then some best schedule places one job after the other, each as soon as its person is
@@ -52,7 +66,6 @@ Value leastCost(const std::vector<Job>& jobs, Value end, Value mostLength = valu
 class LatenessInSeconds {
 public:
     explicit LatenessInSeconds(unsigned seed) : random(seed) {
-        constexpr Value hour = 3600;
         const auto pick = [&](Value low, Value high) {
             return std::uniform_int_distribution<Value>(low, high)(random);
         };
@@ -138,7 +151,7 @@ TEST(LongPlans, MayCostOneJobOnly) {
 // In hours, the same plan has few steps; and a job that is due a second later than on the hour, but costs nothing until
 // then, makes them seconds. Every fifth one has to be over soon after it begins.
 TEST(LongPlans, CostAsMuchAsInSteps) {
-    constexpr Value hour = 3600, end = 200;
+    constexpr Value end = 200;
     for (unsigned seed = 1; seed <= 200; ++seed) {
         std::mt19937 random(seed);
         const auto pick = [&](Value low, Value high) {
@@ -160,6 +173,34 @@ TEST(LongPlans, CostAsMuchAsInSteps) {
                                           [](Value sum, const Job& job) { return sum + job.duration; });
         const Value most = seed % 5 == 0 ? sum * 3 / 4 : end, least = leastCost(inHours, end, most);
         EXPECT_EQ(leastCost(inSeconds, end * hour, most * hour), least < 0 ? least : least * hour) << "seed " << seed;
+    }
+}
+
+// The cheapest choice of how fast some are done, against all choices.
+TEST(LongPlans, MayBeDoneFasterForMore) {
+    constexpr Value end = 1'000'000;
+    constexpr int hasty = 3, choices = 27;
+    for (unsigned seed = 1; seed <= 10; ++seed) {
+        std::mt19937 random(seed);
+        const auto pick = [&](Value low, Value high) {
+            return std::uniform_int_distribution<Value>(low, high)(random);
+        };
+        std::vector<Job> jobs;
+        for (int i = 0; i < 2 * hasty; ++i)
+            jobs.push_back({pick(3 * hour, 8 * hour), pick(0, 12 * hour), pick(1, 5), 1, people, -1, pick(0, 3),
+                            i < hasty ? pick(1, 5) * hour : 0});
+        Value least = valueLimit;
+        for (int choice = 0; choice < choices; ++choice) {
+            std::vector<Job> decided = jobs;
+            Value price = 0;
+            for (int i = 0, left = choice; i < hasty; ++i, left /= mostHaste + 1) {
+                const Value saved = left % (mostHaste + 1);
+                price += saved * std::exchange(decided[i].haste, 0);
+                decided[i].duration -= saved * hour;
+            }
+            least = std::min(least, price + leastCost(decided, end));
+        }
+        EXPECT_EQ(leastCost(jobs, end), least) << "seed " << seed;
     }
 }
 
