@@ -32,7 +32,7 @@ void ListSchedule::Begin(const std::vector<Time>& keys, Preference preference, c
 }
 
 bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std::vector<int>& choices) {
-    constexpr int mostRounds = 30;
+    constexpr int mostRounds = 30, fewRounds = 5;
     constexpr std::size_t many = 1000;
     // Tied knots make a schedule at once, but leave gaps; without them one out of many rounds is better, or none is
     // one. In a large plan that takes too long.
@@ -41,6 +41,7 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     Begin(keys, preference, choices, ties);
     for (int round = 0; round < mostRounds; ++round) {
         if (!PlaceAll(InOrder(keys))) return false;
+        if (round < fewRounds && LetFirstBegin(keys)) continue;
         MoveTightEnds(keys);
         if (PushLater(round >= patience)) continue;
         Measure();
@@ -207,6 +208,30 @@ bool ListSchedule::IsReady(int b, bool isPatient) const {
 
 // ---- what the list couldn't see
 
+// Where a parent begins with some of its sub-jobs, one of these comes before all others in it: else those that have to
+// be done soon would wait for it. True: the order has changed.
+bool ListSchedule::LetFirstBegin(std::vector<Time>& keys) const {
+    bool isChanged = false;
+    for (const ProjectPlan::TightEnd& tight : plan_.tightEnds) {
+        if (tight.isFinish) continue;
+        const auto [first, start] = FindFirst(tight);
+        Time soonest = keys[first];
+        for (const ProjectPlan::Link& link : plan_.blocks[tight.end.block].after)
+            if (link.orders && now_.starts[link.block] < start) soonest = std::min(soonest, keys[link.block] - 1);
+        isChanged |= soonest < keys[first];
+        keys[first] = soonest;
+    }
+    return isChanged;
+}
+
+// The block of the sub-jobs that the parent begins with, and when they do.
+std::pair<int, ListSchedule::Time> ListSchedule::FindFirst(const ProjectPlan::TightEnd& tight) const {
+    std::pair first{-1, ProjectPlan::never};
+    for (const auto& [b, delay] : tight.moments)
+        if (const Time start = now_.starts[b] + delay; start < first.second) first = {b, start};
+    return first;
+}
+
 // Whoever has to end with its parent comes behind the others in it: else it could keep them from ending by then, and
 // have to wait for them again and again.
 void ListSchedule::MoveTightEnds(std::vector<Time>& keys) {
@@ -226,10 +251,7 @@ int ListSchedule::MoveTightEnd(const ProjectPlan::TightEnd& tight) {
 
 int ListSchedule::DelayStart(const ProjectPlan::TightEnd& tight) {
     const int parent = tight.end.block;
-    Time first = ProjectPlan::never;
-    for (const ProjectPlan::Place& moment : tight.moments)
-        first = std::min(first, now_.starts[moment.block] + moment.delay);
-    const Time start = first - tight.end.delay;
+    const Time start = FindFirst(tight).second - tight.end.delay;
     if (start <= now_.starts[parent]) return -1;
     const ProjectPlan::Block& block = plan_.blocks[parent];
     const bool isFree = block.people.empty() && block.crews.empty() && block.stocks.empty();
@@ -237,19 +259,20 @@ int ListSchedule::DelayStart(const ProjectPlan::TightEnd& tight) {
     return isFree ? -1 : parent;
 }
 
-// The last of the sub-jobs ends with its parent.
+// One of the sub-jobs ends with its parent: the last one, or one that may still end by then.
 int ListSchedule::DelayLast(const ProjectPlan::TightEnd& tight) {
-    Time end = -ProjectPlan::never;
+    const Time end = now_.starts[tight.end.block] + tight.end.delay;
+    std::pair least{true, ProjectPlan::never}; // whether it is late then, and how much later it is
     int last = -1;
-    for (const ProjectPlan::Place& moment : tight.moments) {
-        const Time time = now_.starts[moment.block] + moment.delay + now_.stretches[moment.block];
-        if (time <= end) continue;
-        end = time;
-        last = moment.block;
+    for (const auto& [b, delay] : tight.moments) {
+        const Time missing = end - now_.starts[b] - delay - now_.stretches[b];
+        if (missing <= 0) return -1;
+        const std::pair wait{now_.starts[b] + missing > plan_.blocks[b].latest, missing};
+        if (wait >= least) continue;
+        least = wait;
+        last = b;
     }
-    const Time missing = now_.starts[tight.end.block] + tight.end.delay - end;
-    if (missing <= 0) return -1;
-    pushed_[last] = std::max(pushed_[last], now_.starts[last] + missing);
+    pushed_[last] = std::max(pushed_[last], now_.starts[last] + least.second);
     return last;
 }
 

@@ -68,6 +68,8 @@ private:
     }
     bool IsReady(int block, bool isPatient) const;
 
+    bool LetFirstBegin(std::vector<Time>& keys) const;
+    std::pair<int, Time> FindFirst(const ProjectPlan::TightEnd& tight) const;
     void MoveTightEnds(std::vector<Time>& keys);
     int MoveTightEnd(const ProjectPlan::TightEnd& tight);
     int DelayStart(const ProjectPlan::TightEnd& tight);

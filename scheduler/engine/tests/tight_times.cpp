@@ -222,7 +222,7 @@ TEST(TightTimes, PhasesMayLastOnlySoLong) {
 
 // Phases end with some of their jobs, and others only lie in them. Whoever plans job by job finds a schedule at once.
 TEST(TightTimes, PhasesOfJobsForTheSamePeopleAreSoonPlanned) {
-    constexpr int people = 20, phases = 400, mostJobs = 8, longest = 8;
+    constexpr int people = 20, phases = 400, mostJobs = 8, longest = 8, day = 8;
     for (unsigned seed = 0; seed < 5; ++seed) {
         SCOPED_TRACE(seed);
         std::mt19937 random(seed);
@@ -252,6 +252,7 @@ TEST(TightTimes, PhasesOfJobsForTheSamePeopleAreSoonPlanned) {
                 phase.QXIAddSubjob(&job, isOutermost || random() % 2);
                 start = std::min(start, free[person]);
                 finish = std::max(finish, free[person] += duration);
+                if (random() % 4 == 0) job.SetFinishValue(0, free[person] + 3 * day + int(random() % day));
             }
             if (random() % 2) phase.SetDurationValue(0, finish - start);
         }
