@@ -1,6 +1,7 @@
 #include "desktop/Boxes.h"
 
 #include "desktop/Application.h"
+#include "desktop/Dialog.h"
 
 #include <QApplication>
 #include <QDir>
@@ -57,7 +58,7 @@ static QMessageBox::Icon StandardIcon(BoxIcon icon) {
 
 BoxAnswer Boxes::Show(const QString& text, BoxIcon icon, BoxButtons buttons) {
     QMessageBox box(StandardIcon(icon), QApplication::applicationDisplayName(), {}, StandardButtons(buttons),
-                    QApplication::activeWindow());
+                    GetDialogParent());
     box.setTextFormat(Qt::PlainText); // names come from files, and no tag in one hides the rest
     box.setText(text);
     // Enter, pressed before the warning was read, does no harm.
@@ -104,7 +105,7 @@ static QString ChooseFile(QFileDialog& dialog) {
 }
 
 QString Boxes::OpenFile(const FileQuestion& question) {
-    QFileDialog dialog(QApplication::activeWindow(), question.title, StartOf(question), question.filter);
+    QFileDialog dialog(GetDialogParent(), question.title, StartOf(question), question.filter);
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setDefaultSuffix(question.extension); // the name alone will do
     const QString path = ChooseFile(dialog);
@@ -116,7 +117,7 @@ QString Boxes::OpenFile(const FileQuestion& question) {
 QString Boxes::SaveFile(const FileQuestion& question) {
     // The dialog itself can't ask about a file whose extension is only added afterwards.
     for (QString start = StartOf(question);;) {
-        QFileDialog dialog(QApplication::activeWindow(), question.title, start, question.filter);
+        QFileDialog dialog(GetDialogParent(), question.title, start, question.filter);
         dialog.setAcceptMode(QFileDialog::AcceptSave);
         dialog.setOption(QFileDialog::DontConfirmOverwrite);
         const QString path = ChooseFile(dialog);

@@ -1,6 +1,8 @@
 #include "desktop/Dialog.h"
 
+#include "desktop/Application.h"
 #include "desktop/Boxes.h"
+#include "desktop/MainFrame.h"
 
 #include <QAbstractSpinBox>
 #include <QHBoxLayout>
@@ -14,6 +16,13 @@
 #include <numbers>
 
 namespace desktop {
+
+QWidget* GetDialogParent() {
+    QWidget* active = QApplication::activeWindow();
+    if (!active || active->windowType() != Qt::Popup) return active;
+    QWidget* dialog = QApplication::activeModalWidget();
+    return dialog ? dialog : Application::Get().GetMainFrame();
+}
 
 Dialog::Dialog(const QString& title, QWidget* parent) : QDialog(parent) { setWindowTitle(title); }
 

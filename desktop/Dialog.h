@@ -13,6 +13,10 @@ class QLabel;
 
 namespace desktop {
 
+// What a new dialog belongs to: the window in front. A menu that counts as such until the desktop knows that it has
+// closed would take the dialog along when it is destroyed.
+QWidget* GetDialogParent();
+
 class Dialog : public QDialog, public CommandTarget {
 public:
     explicit Dialog(const QString& title, QWidget* parent = nullptr);

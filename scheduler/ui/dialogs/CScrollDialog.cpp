@@ -49,7 +49,7 @@ void frameMarks(QWidget& fields) {
 }
 
 CScrollDialog::CScrollDialog(const QString& title, QWidget* parent)
-    : desktop::Dialog(title, parent ? parent : QApplication::activeWindow()) {
+    : desktop::Dialog(title, parent ? parent : desktop::GetDialogParent()) {
     area_ = new QScrollArea;
     area_->setWidgetResizable(true);
     area_->setFrameShape(QFrame::NoFrame);

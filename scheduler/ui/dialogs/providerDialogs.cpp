@@ -40,7 +40,7 @@ IQXSession* prepareSession(IQXProvider& provider, bool forSave, const QString& n
         const QString path = askProjectFile(toQString(provider.getDefaultParams().getAt(0)->getValue()), forSave, name);
         if (!path.isEmpty() && params.getAt(0)->setValue(toDstring(path))) return &session;
         if (!path.isEmpty()) showRefusal();
-    } else if (QXUITuneSessionDlg(session, forSave, QApplication::activeWindow()).exec() == QDialog::Accepted) {
+    } else if (QXUITuneSessionDlg(session, forSave, desktop::GetDialogParent()).exec() == QDialog::Accepted) {
         return &session;
     }
     provider.destroySession(session);
@@ -119,7 +119,7 @@ IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool for
     if (!preset && offered.size() == 1) preset = offered.front();
     if (preset) return prepareSession(*preset, forSave, name);
 
-    QWidget* const owner = QApplication::activeWindow();
+    QWidget* const owner = desktop::GetDialogParent();
     QXUIChooseProviderDlg dialog(offered, forSave, name, owner);
     if (dialog.exec() != QDialog::Accepted) return nullptr;
     // The dialog with the parameters gave the focus back to this one, which closed at once.
@@ -148,7 +148,7 @@ IQXProvider* findFileProvider(IQXProviders& providers, const QString& path) {
 
 std::optional<bool> askNewWorkspace() {
     const desktop::ArrowCursor asking;
-    desktop::Dialog dialog(QStringLiteral("Project's place"), QApplication::activeWindow());
+    desktop::Dialog dialog(QStringLiteral("Project's place"), desktop::GetDialogParent());
     auto* layout = new QVBoxLayout(&dialog);
     auto* current = new QRadioButton(QStringLiteral("&Add to current workspace"));
     auto* created = new QRadioButton(QStringLiteral("&Create new workspace"));
@@ -161,7 +161,7 @@ std::optional<bool> askNewWorkspace() {
 }
 
 std::optional<int> chooseDefaultProvider(IQXProviders& providers, int current) {
-    desktop::Dialog dialog(QStringLiteral("Default Data Provider"), QApplication::activeWindow());
+    desktop::Dialog dialog(QStringLiteral("Default Data Provider"), desktop::GetDialogParent());
     auto* layout = new QVBoxLayout(&dialog);
     auto* list = new QComboBox;
     list->addItem(objectImage(ikNone), desktop::GetText(txNone), noProvider);

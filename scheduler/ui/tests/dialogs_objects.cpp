@@ -8,6 +8,7 @@
 #include "scheduler/ui/tests/support/Workshop.h"
 
 #include <QDialogButtonBox>
+#include <QMenu>
 #include <QPushButton>
 #include <QTreeWidget>
 
@@ -404,6 +405,20 @@ TEST_F(Dialogs, WhatTheModelRefusesIsTakenBack) {
     refused([&] { return runStructProperties(*lathe, *session, nullptr, -1, false); }, "Mill\t5\r"); // a taken name
     refused([&] { return runStatementArgs(order, *session, false, false); },
             "Saw\t\t7\t\tSaw\r"); // one job twice
+}
+
+TEST_F(Dialogs, OutliveTheMenuBeforeThem) {
+    desktop::ChildFrame& frame = *app().getActiveFrame();
+    frame.systemMenu()->popup({});
+    frame.systemMenu()->close();
+    settle();
+    ASSERT_TRUE(QApplication::activeWindow() == frame.systemMenu()) << "though it has closed";
+    const auto closeWindow = [&](const QDialog& dialog) {
+        frame.Destroy();
+        settle();
+        EXPECT_TRUE(dialog.isVisible());
+    };
+    withDialog([] { app().Execute(cmdAddJob); }, closeWindow);
 }
 
 TEST_F(Dialogs, ChoicesAreFoundByTheirLetters) {
