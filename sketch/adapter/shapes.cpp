@@ -117,12 +117,6 @@ bool IsSplineEdge(const TopoDS_Shape& shape, const TopoDS_Face& face) {
     return !shape.IsNull() && shape.ShapeType() == TopAbs_EDGE && GetEdgeCurveType(shape, face) == GeomAbs_BSplineCurve;
 }
 
-bool HasDistinctVertices(const TopoDS_Shape& edge) {
-    const std::vector<TopoDS_Shape> vertices = CollectVertices(edge);
-    return std::adjacent_find(vertices.begin(), vertices.end(),
-                              [](const auto& a, const auto& b) { return !a.IsSame(b); }) != vertices.end();
-}
-
 std::vector<TopoDS_Shape> CollectVertices(const TopoDS_Shape& shape) {
     std::vector<TopoDS_Shape> parts;
     for (TopoDS_Iterator part(shape); part.More(); part.Next()) parts.push_back(part.Value());

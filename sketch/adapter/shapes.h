@@ -58,7 +58,6 @@ struct EdgeCurve {
 EdgeCurve GetEdgeCurve(const TopoDS_Shape& edge, const TopoDS_Face& face);
 GeomAbs_CurveType GetEdgeCurveType(const TopoDS_Shape& edge, const TopoDS_Face& face);
 bool IsSplineEdge(const TopoDS_Shape& shape, const TopoDS_Face& face);
-bool HasDistinctVertices(const TopoDS_Shape& edge);
 // The direct sub-shapes, in their order.
 std::vector<TopoDS_Shape> CollectVertices(const TopoDS_Shape& shape);
 
