@@ -69,6 +69,8 @@ public:
     // `best` is the best solution so far by variable, or null.
     virtual Literal branch(const Core& /*core*/, const std::vector<Value>* /*best*/) const { return noLiteral; }
 
+    // Others say the same; it only shows more of what follows from that.
+    bool isImplied = false;
     // True when one run leaves nothing for a second: its own changes don't wake it again.
     bool restsAfterRun = false;
     // True when its order booleans say all that there is to decide about the times it watches.

@@ -162,6 +162,7 @@ void SecondLook::run() {
     if ((!products.hasNew() && zeros.empty() && limits.empty()) || !core.propagate()) return;
     settleExtremes();
     const Substitution known(core);
+    const std::size_t before = core.statements().size();
     shortenLimits(known);
     for (WholeSum& zero : std::exchange(zeros, {})) {
         noteRemainders(zero, 0, known);
@@ -171,6 +172,7 @@ void SecondLook::run() {
         postGrouped(zero);
     }
     for (const WholeSum& zero : known.equalities()) postGrouped(zero);
+    for (std::size_t i = before; i < core.statements().size(); ++i) core.statements()[i]->isImplied = true;
     while (products.hasNew()) // signs may bring new ones
         for (auto& [sum, value] : products.takeNew()) {
             if (core.fixed(value)) noteRemainders(sum, core.low(value), known);

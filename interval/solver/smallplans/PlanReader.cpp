@@ -1,6 +1,7 @@
 #include "interval/solver/smallplans/PlanReader.h"
 #include "interval/solver/smallplans/LongPlanSearch.h"
 #include "interval/solver/smallplans/SoloWork.h"
+#include "interval/solver/smallplans/WholeSteps.h"
 #include <algorithm>
 #include <numeric>
 
@@ -179,6 +180,8 @@ bool PlanReader::chooseSteps() {
         if (dates->length() > longest || stretchesAny) return false;
     }
     plan.origin = date + floorOf(dates->first - date, step) * step;
+    if (!plan.isLong && step > 1 && plan.origin % step == 0)
+        if (const auto moments = WholeSteps(core, objective, step, dates->end).momentsBeside()) plan.beside = *moments;
     if (!plan.isLong && hasMoments(date)) {
         if (extent.moments)
             plan.parts = partsOfStep;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <ranges>
 
 namespace interval {
 
@@ -265,8 +266,9 @@ Literals SmallPlan::around(const std::vector<int>& starts, const std::vector<int
     for (int i = 0; i < size(); ++i) {
         const auto& [crew, duration, costs, teams, bends] = tasks[i].ways[ways[i]];
         const auto add = [&](Term time, int at, bool isStart) {
-            if (!isStart || lasts[i] != Lasts::earlier) bounds.push_back(atLeast(time, soonest(at)));
-            if (at < lastDate && (isStart || lasts[i] != Lasts::later)) bounds.push_back(atMost(time, latest(at)));
+            const auto [first, last] = near(at);
+            if (!isStart || lasts[i] != Lasts::earlier) bounds.push_back(atLeast(time, first));
+            if (at < lastDate && (isStart || lasts[i] != Lasts::later)) bounds.push_back(atMost(time, last));
         };
         add(works[i].start, starts[i], true);
         if (tasks[i].isOpen) add(works[i].finish, starts[i] + duration, false);
@@ -293,7 +295,10 @@ bool SmallPlan::Condition::holds(const SmallPlan& plan, int way, int time) const
 std::optional<SmallPlan::Condition> SmallPlan::conditionOf(Literal l) const {
     if (isAnywhere) return {}; // it may hold only here
     const Window any{0, length};
-    const auto numberOf = [&](Value number) { return static_cast<int>(std::clamp<Value>(number, -1, length + 1)); };
+    const auto countStarts = [this](auto before) { // those that lie before others
+        const auto all = std::views::iota(0, length + 1);
+        return static_cast<int>(std::ranges::partition_point(all, before) - all.begin());
+    };
     for (int i = 0; i < size(); ++i) {
         Condition condition{i, any, any, std::vector<char>(tasks[i].ways.size(), true)};
         const auto isOf = [&](Term time) { return variableOf(time.side) == variableOf(l.side); };
@@ -304,9 +309,9 @@ std::optional<SmallPlan::Condition> SmallPlan::conditionOf(Literal l) const {
             if (lasts[i] == (isLower ? Lasts::earlier : Lasts::later) && isStart == isLower) return {};
             Window& window = isStart ? condition.start : condition.finish;
             if (isLower) {
-                window.first = numberOf(ceilOf(l.bound + time.offset - origin - 1, step) * parts + 1);
+                window.first = countStarts([&](int t) { return near(t).first < l.bound + time.offset; });
             } else {
-                window.last = numberOf(floorOf(time.offset - l.bound - origin + 1, step) * parts - 1);
+                window.last = countStarts([&](int t) { return near(t).second <= time.offset - l.bound; }) - 1;
                 window.last = std::min(window.last, lastDate - 1); // behind that date, it may start still later
             }
             return condition;

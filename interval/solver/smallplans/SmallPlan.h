@@ -135,6 +135,11 @@ public:
     // at the same one, or less than a step away from that.
     Value soonest(int start) const { return origin + (ceilOf(start, parts) - 1) * step + 1; }
     Value latest(int start) const { return origin + (floorOf(start, parts) + 1) * step - 1; }
+    // It is enough to look there for a best one.
+    std::pair<Value, Value> near(int start) const {
+        return {std::max(soonest(start), timeAt(start) - beside), std::min(latest(start), timeAt(start) + beside)};
+    }
+    bool isBestNearSteps() const { return beside < step - 1; }
     // In a long plan: when a task starts. Where it may start earlier in the model, its finish tells.
     bool isKnownByFinish(int task) const { return lasts[task] == Lasts::earlier; }
     Term timeOfTask(int task) const;
@@ -157,6 +162,7 @@ private:
     enum class Lasts { asLong, earlier, later };
     std::vector<Lasts> lasts;   // by task: what it may do in the model
     Value origin = 0, step = 0; // of time
+    Value beside = valueLimit;  // by so many moments, at most, some best solution lies beside the steps
     Value least = 0, unit = 1;  // of the objective
     Value highest = 0;          // cost of a schedule, at most
 

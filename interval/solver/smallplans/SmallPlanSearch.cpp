@@ -197,8 +197,9 @@ void SmallPlanSearch::beginAgain() {
 }
 
 // The best solution is for the tree to find. It need not look at starts that no schedule has which costs less than the
-// best so far.
+// best so far. Where only those near steps were excluded, others may be as good as the best one.
 void SmallPlanSearch::restrict(Core& core, Value best) {
+    if (plan.isBestNearSteps() && rounds.excludesAny()) return;
     restricted = plan.costOf(best + reached);
     Literals unless = elsewhere;
     unless.push_back(atLeast(objective, std::min(best, validBelow)));

@@ -19,6 +19,7 @@ struct Job {
     Value duration, wish, weight;
     bool isOnConveyor;
     std::optional<Taking> taking; // from the stock: a part in each moment, or as much as in a whole step
+    Value longer = 0, until = 0;  // it may take so much longer, and had better end then
 };
 
 struct StepPlan {
@@ -62,15 +63,23 @@ bool isPossible(const StepPlan& plan, const Starts& starts) {
     return taken <= plan.inStock;
 }
 
-Value leastOfAll(const StepPlan& plan) {
+// Only the first job may take longer.
+Value leastOfAll(StepPlan plan) {
     Value least = valueLimit;
     Starts starts;
     const auto costOf = [&](int i) { return plan.jobs[i].weight * std::abs(starts[i] - plan.jobs[i].wish); };
-    for (starts[0] = 0; starts[0] <= latest; ++starts[0])
-        for (starts[1] = 0; starts[1] <= latest; ++starts[1])
-            for (starts[2] = 0; starts[2] <= latest; ++starts[2])
-                if (const Value cost = costOf(0) + costOf(1) + costOf(2); cost < least && isPossible(plan, starts))
-                    least = cost;
+    Job& first = plan.jobs[0];
+    const Value longest = first.duration + first.longer;
+    for (; first.duration <= longest; ++first.duration)
+        for (starts[0] = 0; starts[0] <= latest; ++starts[0]) {
+            const Value late = first.longer > 0 ? std::abs(starts[0] + first.duration - first.until) : 0;
+            if (costOf(0) + late >= least) continue;
+            for (starts[1] = 0; starts[1] <= latest; ++starts[1])
+                for (starts[2] = 0; starts[2] <= latest; ++starts[2])
+                    if (const Value cost = costOf(0) + costOf(1) + costOf(2) + late;
+                        cost < least && isPossible(plan, starts))
+                        least = cost;
+        }
     return least;
 }
 
@@ -81,16 +90,24 @@ Value leastFound(const StepPlan& plan, Value most = 10'000) {
     std::vector<Variable> asked;
     const Variable cost = core.newVariable(0, most);
     std::vector<Summand> sum{{-1, cost}};
-    for (const auto& [duration, wish, weight, isOnConveyor, taking] : plan.jobs) {
+    const auto addDistance = [&](Term time, Value wish, Value weight) {
+        const Variable distance = core.newVariable(0, 2 * latest);
+        core.addPrecedence(time, -wish, term(distance));
+        core.addPrecedence(-time, wish, term(distance));
+        sum.push_back({weight, distance});
+    };
+    for (const auto& [duration, wish, weight, isOnConveyor, taking, longer, until] : plan.jobs) {
         asked.push_back(core.newVariable(0, latest));
         const Term start = term(asked.back());
         tasks.push_back({start, start + duration, core.constant(duration), noLiteral, core.constant(1)});
+        if (longer > 0) {
+            tasks.back().finish = term(core.newVariable(duration, latest + duration + longer));
+            tasks.back().duration = term(core.newVariable(duration, duration + longer));
+            addDistance(tasks.back().finish, until, 1);
+        }
         if (isOnConveyor) onConveyor.push_back({start, start + 1, core.constant(1)});
         if (taking) uses.push_back({tasks.back(), {core.constant(*taking == Taking::evenly ? 1 : step)}, *taking});
-        const Variable distance = core.newVariable(0, latest);
-        core.addPrecedence(start, -wish, term(distance));
-        core.addPrecedence(-start, wish, term(distance));
-        sum.push_back({weight, distance});
+        addDistance(start, wish, weight);
     }
     postCapacity(core, tasks, core.constant(plan.crew));
     postNoOverlap(core, onConveyor);
@@ -106,6 +123,16 @@ Value leastFound(const StepPlan& plan, Value most = 10'000) {
 TEST(Schedules, MayBeBestBetweenSteps) {
     for (unsigned seed = 0; seed < 100; ++seed) {
         const StepPlan plan = randomPlan(seed);
+        EXPECT_EQ(leastFound(plan), leastOfAll(plan)) << "seed " << seed;
+    }
+}
+
+TEST(Schedules, MayBeBestBetweenStepsWhereOneMayTakeLonger) {
+    for (unsigned seed = 0; seed < 100; ++seed) {
+        StepPlan plan = randomPlan(seed);
+        Job& job = plan.jobs[0];
+        job.longer = step * (1 + seed % 3);
+        job.until = job.wish + job.duration + step * (seed % 4);
         EXPECT_EQ(leastFound(plan), leastOfAll(plan)) << "seed " << seed;
     }
 }
