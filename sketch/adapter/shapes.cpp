@@ -247,23 +247,6 @@ gp_Hypr2d MakeHyperbola2d(const gp_Pnt2d& focus, const gp_Pnt2d& centre, const g
     return gp_Hypr2d(MakeAxis2d(centre, focus), major, std::sqrt(std::max(0.0, minorSquare)));
 }
 
-// How a natural spline goes on at its last point, by its length there: of all smooth curves through the points it bends
-// least, and at the ends not at all. One sweep through its equations is enough for that slope.
-static gp_XY FindLastSlope(const std::vector<gp_Pnt2d>& points) {
-    const auto length = [&](std::size_t i) { return points[i].Distance(points[i + 1]); };
-    const auto chord = [&](std::size_t i) { return (points[i + 1].XY() - points[i].XY()) / length(i); };
-    const std::size_t last = points.size() - 2;
-    // The slope at a point is `known` less `share` of that at the next one.
-    gp_XY known = 1.5 * chord(0);
-    double share = 0.5;
-    for (std::size_t i = 1; i <= last; ++i) {
-        const double before = length(i - 1), after = length(i), pivot = 2 * (before + after) - after * share;
-        known = (3 * (before * chord(i) + after * chord(i - 1)) - after * known) / pivot;
-        share = before / pivot;
-    }
-    return (3 * chord(last) - known) / (2 - share);
-}
-
 // Pieces of low degree: a single polynomial through many points would swing far beyond them. The ends stay at the
 // parameters 0 and 1, so that what touches the curve finds its place again when a point moves.
 Handle(Geom2d_Curve) MakeBSplineThroughPoints(const std::vector<gp_Pnt2d>& points) {
@@ -277,8 +260,6 @@ Handle(Geom2d_Curve) MakeBSplineThroughPoints(const std::vector<gp_Pnt2d>& point
         parameters->SetValue(i + 1, lengths[i] / lengths.back());
     }
     Geom2dAPI_Interpolate spline(places, parameters, false, samePlace);
-    const gp_XY first = FindLastSlope({points.rbegin(), points.rend()}), last = FindLastSlope(points);
-    spline.Load(-lengths.back() * first, lengths.back() * last, false);
     spline.Perform();
     return spline.Curve().get();
 }

@@ -56,21 +56,6 @@ TEST(Shapes, ASplineMeetsItsPointsAndStaysNearThem) {
     }
 }
 
-// The last arch of a wave, where a curve has most freedom.
-TEST(Shapes, ASplineHardlyChangesWhenAPointOfItsOwnIsAdded) {
-    const std::vector<gp_Pnt2d> points{{0, 10}, {8, 30}, {20, 0}, {35, 30}, {50, 8}};
-    const Handle(Geom2d_Curve) curve = MakeBSplineThroughPoints(points);
-    for (const double at : {0.1, 0.85, 0.9, 0.95}) {
-        std::vector<gp_Pnt2d> more = points;
-        more.insert(at < 0.5 ? more.begin() + 1 : more.end() - 1, curve->Value(at));
-        const Handle(Geom2d_Curve) changed = MakeBSplineThroughPoints(more);
-        for (int i = 0; i <= 100; ++i) {
-            const gp_Pnt2d place = changed->Value(i / 100.0);
-            EXPECT_LT(place.Distance(curve->Value(ProjectPointOnCurve(place, curve))), 3.5) << at << ", " << i;
-        }
-    }
-}
-
 TEST(Shapes, MovedEdgesKeepTheirCurves) {
     gp_Trsf motion;
     motion.SetTranslation(gp_Vec(3, -1, 0));
