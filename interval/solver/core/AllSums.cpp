@@ -101,8 +101,7 @@ bool AllSums::hold(Core& core, bool creeping) {
     std::vector<Inequality> present;
     for (const auto& statement : core.statements()) statement->addPresentRows(core, present);
     if (areOrders && present.empty() && !creeping) return true;
-    bool possible =
-        system->check(core) && (!withWork || withWork->check(core)) && (!withProducts || withProducts->check(core));
+    bool possible = system->check(core) && (!withWork || withWork->check(core));
     solution = possible ? system->solution() : decltype(solution){};
     if (possible && !present.empty()) possible = holdAtPresent(core, std::move(present));
     pause = possible ? std::min(2 * pause + 1, longestPause) : 0;
@@ -115,7 +114,7 @@ bool AllSums::holdAtPresent(Core& core, std::vector<Inequality> present) {
     std::copy_if(rows.begin(), rows.end(), std::back_inserter(present), [&](const Inequality& row) {
         return std::all_of(row.conditions.begin(), row.conditions.end(), isTrue);
     });
-    LinearSystem all(present);
+    LinearSystem all(present, LinearSystem::Numbers::rounded);
     const bool possible = all.check(core);
     solution = all.solution();
     presentWork += all.work();
@@ -135,9 +134,6 @@ void AllSums::read(const Core& core) {
         work.insert(work.end(), rows.begin(), rows.end());
         withWork = std::make_unique<LinearSystem>(work);
     }
-    const std::size_t sums = rows.size();
-    for (const auto& statement : core.statements()) statement->addEnvelopes(core, rows);
-    if (rows.size() > sums) withProducts = std::make_unique<LinearSystem>(rows);
 }
 
 } // namespace interval

@@ -30,15 +30,14 @@ public:
     }
     long work() const {
         long sum = presentWork;
-        for (const auto* each : {&system, &withWork, &withProducts}) sum += *each ? (*each)->work() : 0;
+        for (const auto* each : {&system, &withWork}) sum += *each ? (*each)->work() : 0;
         return sum;
     }
 
 private:
     std::unique_ptr<LinearSystem> system;
-    std::unique_ptr<LinearSystem> withWork;     // also what costs come to at least; none: there is no such sum
-    std::unique_ptr<LinearSystem> withProducts; // where there are any; apart, as its numbers may grow too large
-    std::vector<Inequality> rows;               // of all; others are added as they hold at present
+    std::unique_ptr<LinearSystem> withWork; // also what costs come to at least; none: there is no such sum
+    std::vector<Inequality> rows;           // of all; others are added as they hold at present
     long presentWork = 0;
     std::vector<std::pair<Variable, Value>> solution;
     int rules = 0;                   // of the core when the system was made

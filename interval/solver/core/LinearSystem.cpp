@@ -1,11 +1,13 @@
 #include "interval/solver/core/LinearSystem.h"
 #include <algorithm>
+#include <cmath>
+#include <limits>
 #include <map>
 
 namespace interval {
 
 // Sums that only differ in their limit, or in all signs, are one.
-LinearSystem::LinearSystem(const std::vector<Inequality>& rows) {
+LinearSystem::LinearSystem(const std::vector<Inequality>& rows, Numbers numbers) {
     constexpr std::size_t largest = 200, mostWork = largest * largest / 2; // a step of a question costs that much
     std::map<std::vector<Value>, std::size_t> known;
     std::map<Variable, int> places;
@@ -36,8 +38,11 @@ LinearSystem::LinearSystem(const std::vector<Inequality>& rows) {
         (sign > 0 ? sum.highs : sum.lows).push_back({sign * static_cast<Value>(row.limit), std::move(row.conditions)});
     }
     limits.resize(variables.size() + sums.size());
-    if (limits.size() <= largest || limits.size() * sums.size() <= mostWork)
+    if (limits.size() > largest && limits.size() * sums.size() > mostWork) return;
+    if (numbers == Numbers::whole)
         simplex.emplace(static_cast<int>(variables.size()), parts);
+    else
+        rounded.emplace(static_cast<int>(variables.size()), std::move(parts));
 }
 
 // False: two limits of one sum leave nothing.
@@ -64,20 +69,44 @@ bool LinearSystem::readLimits(const Core& core, Literals& because) {
 }
 
 Simplex::Answer LinearSystem::ask() {
+    if (rounded) return askRounded();
     const Simplex::Answer answer = simplex->ask(limits);
     if (answer == Simplex::Answer::unknown) simplex.reset();
-    if (answer != Simplex::Answer::impossible) return answer;
-    for (std::size_t i = 0; i < sums.size(); ++i) { // sums without a limit may go beyond all others
-        const Value factor = simplex->proof()[variables.size() + i];
-        if ((factor > 0 && !sums[i].low) || (factor < 0 && !sums[i].high)) return Simplex::Answer::unknown;
+    if (answer == Simplex::Answer::possible || answer == Simplex::Answer::unknown) return answer;
+    proof = simplex->proof();
+    return answer == Simplex::Answer::indivisible || isProof() ? answer : Simplex::Answer::unknown;
+}
+
+Simplex::Answer LinearSystem::askRounded() {
+    const auto numberOf = [](Value limit) {
+        const double size = std::abs(limit) == valueLimit ? std::numeric_limits<double>::infinity() : 1;
+        return static_cast<double>(limit) * size;
+    };
+    std::vector<RoundedSimplex::Span> spans;
+    for (const auto& [low, high] : limits) spans.push_back({numberOf(low), numberOf(high)});
+    if (rounded->ask(std::move(spans))) return Simplex::Answer::possible;
+    constexpr int few = 20, more = 40, many = 56;
+    for (const int places : {few, more, many}) {
+        proof = rounded->proof(places);
+        if (isProof()) return Simplex::Answer::impossible;
     }
-    return answer;
+    rounded.reset();
+    return Simplex::Answer::unknown;
+}
+
+// Sums without a limit may go beyond all others.
+bool LinearSystem::isProof() const {
+    for (std::size_t i = 0; i < sums.size(); ++i) {
+        const Value factor = proof[variables.size() + i];
+        if ((factor > 0 && !sums[i].low) || (factor < 0 && !sums[i].high)) return false;
+    }
+    return spare() >= 0;
 }
 
 bool LinearSystem::check(Core& core) {
     Literals because;
     Value further = 0;
-    if (!simplex) return true;
+    if (!simplex && !rounded) return true;
     if (!readLimits(core, because)) return core.fail(because);
     const Simplex::Answer answer = ask();
     if (answer == Simplex::Answer::indivisible) return failIndivisible(core);
@@ -86,10 +115,9 @@ bool LinearSystem::check(Core& core) {
 
 // Always false.
 bool LinearSystem::failIndivisible(Core& core) const {
-    const std::vector<Value>& factors = simplex->proof();
     Literals because;
-    for (std::size_t i = 0; i < factors.size(); ++i) {
-        if (factors[i] == 0) continue;
+    for (std::size_t i = 0; i < proof.size(); ++i) {
+        if (proof[i] == 0) continue;
         if (i < variables.size()) {
             for (const Side side : {lowSide(variables[i]), highSide(variables[i])})
                 if (core.bound(side) > core.rootBound(side)) because.push_back({side, core.bound(side)});
@@ -104,8 +132,18 @@ bool LinearSystem::failIndivisible(Core& core) const {
 
 std::vector<std::pair<Variable, Value>> LinearSystem::solution() const {
     std::vector<std::pair<Variable, Value>> values;
-    const std::vector<Value> point = simplex ? simplex->point() : std::vector<Value>{};
-    for (std::size_t i = 0; !point.empty() && i < variables.size(); ++i) values.emplace_back(variables[i], point[i]);
+    if (simplex) {
+        const std::vector<Value> point = simplex->point();
+        for (std::size_t i = 0; !point.empty() && i < variables.size(); ++i)
+            values.emplace_back(variables[i], point[i]);
+    } else if (rounded) {
+        constexpr double close = 1e-6; // to a whole number: there
+        const std::vector<double> point = rounded->point();
+        for (std::size_t i = 0; i < variables.size(); ++i) {
+            values.emplace_back(variables[i], std::llround(point[i]));
+            if (std::fabs(point[i] - std::round(point[i])) > close) return {};
+        }
+    }
     return values;
 }
 
@@ -121,7 +159,7 @@ bool LinearSystem::raise(Core& core, Side side) {
         if (ask() != Simplex::Answer::impossible) return true;
         Value further = 0;
         because = reason(core, static_cast<int>(place), further);
-        const Value factor = simplex->proof()[place];
+        const Value factor = proof[place];
         if (side & 1 ? factor <= 0 : factor >= 0) { // that it doesn't move isn't even needed
             if (factor != 0) because.push_back({side, now - further});
             return core.fail(because);
@@ -144,7 +182,7 @@ std::vector<std::pair<Variable, Value>> LinearSystem::improved(const Core& core,
         const Simplex::Answer answer = ask();
         if (answer == Simplex::Answer::possible) return solution();
         if (answer != Simplex::Answer::impossible) return {};
-        const Value factor = simplex->proof()[place];
+        const Value factor = proof[place];
         if (factor >= 0) return {};
         lowest += static_cast<Value>(std::min<__int128>(spare() / -factor, valueLimit)) + 1;
     }
@@ -153,21 +191,19 @@ std::vector<std::pair<Variable, Value>> LinearSystem::improved(const Core& core,
 
 // By how much the last proof is more than needed.
 __int128 LinearSystem::spare() const {
-    const std::vector<Value>& factors = simplex->proof();
     __int128 spare = -1;
-    for (std::size_t i = 0; i < factors.size(); ++i)
-        spare += __int128{factors[i]} * (factors[i] > 0 ? limits[i].low : limits[i].high);
+    for (std::size_t i = 0; i < proof.size(); ++i)
+        spare += __int128{proof[i]} * (proof[i] > 0 ? limits[i].low : limits[i].high);
     return spare;
 }
 
 // Of the last proof. What it has to spare weakens the bounds: first that of the variable left out, which may move
 // so much further.
 Literals LinearSystem::reason(const Core& core, int skipped, Value& further) const {
-    const std::vector<Value>& factors = simplex->proof();
     __int128 spare = this->spare();
     Literals because;
     for (std::size_t i = 0; i < sums.size(); ++i) {
-        const Value factor = factors[variables.size() + i];
+        const Value factor = proof[variables.size() + i];
         if (factor == 0) continue;
         const Literals& conditions = (factor > 0 ? sums[i].low : sums[i].high)->conditions;
         because.insert(because.end(), conditions.begin(), conditions.end());
@@ -177,12 +213,12 @@ Literals LinearSystem::reason(const Core& core, int skipped, Value& further) con
         spare -= __int128{fall} * std::abs(factor);
         return fall;
     };
-    if (skipped >= 0 && factors[skipped] != 0) further = weaken(factors[skipped], valueLimit);
+    if (skipped >= 0 && proof[skipped] != 0) further = weaken(proof[skipped], valueLimit);
     for (int i = 0; i < static_cast<int>(variables.size()); ++i) {
-        if (factors[i] == 0 || i == skipped) continue;
-        const Side side = factors[i] > 0 ? lowSide(variables[i]) : highSide(variables[i]);
+        if (proof[i] == 0 || i == skipped) continue;
+        const Side side = proof[i] > 0 ? lowSide(variables[i]) : highSide(variables[i]);
         const Value bound = core.bound(side), root = core.rootBound(side);
-        const Value fall = weaken(factors[i], bound - root);
+        const Value fall = weaken(proof[i], bound - root);
         if (bound - fall > root) because.push_back({side, bound - fall});
     }
     return because;

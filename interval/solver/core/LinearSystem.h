@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/core/Inequality.h"
+#include "interval/solver/core/RoundedSimplex.h"
 #include "interval/solver/core/Simplex.h"
 
 // Sums and precedences taken together.
@@ -8,13 +9,17 @@
 // on; a search that decides on times refutes one moment after the other. Added up, they are impossible at once: the
 // simplex method finds what to add. Reasons name the conditions of what was added, and of the bounds only those that
 // don't cancel out.
+//
+// Whoever asks about the same rows again and again is answered in whole numbers, from where the last question ended. A
+// single question is answered many times sooner in doubles; what they refute is checked without rounding.
 namespace interval {
 
 class LinearSystem {
 public:
-    explicit LinearSystem(const std::vector<Inequality>& rows);
+    enum class Numbers { whole, rounded };
+    explicit LinearSystem(const std::vector<Inequality>& rows, Numbers numbers = Numbers::whole);
 
-    long work() const { return simplex ? simplex->work() : 0; }
+    long work() const { return simplex ? simplex->work() : rounded ? rounded->work() : 0; }
 
     // False: they can't hold together.
     bool check(Core& core);
@@ -40,10 +45,15 @@ private:
     std::vector<Variable> variables;
     std::vector<Sum> sums;
     std::vector<Simplex::Span> limits; // of the variables, then of the sums
-    std::optional<Simplex> simplex;    // none: they are too many, or the numbers grew too large
+    std::vector<Value> proof;          // of the last contradiction: factors by quantity, as those of Simplex
+    // One of them. None: they are too many, or the numbers grew too large.
+    std::optional<Simplex> simplex;
+    std::optional<RoundedSimplex> rounded;
 
     bool readLimits(const Core& core, Literals& because);
     Simplex::Answer ask();
+    Simplex::Answer askRounded();
+    bool isProof() const;
     bool failIndivisible(Core& core) const;
     __int128 spare() const;
     Literals reason(const Core& core, int skipped, Value& further) const;

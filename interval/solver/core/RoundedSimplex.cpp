@@ -147,7 +147,9 @@ int RoundedSimplex::helper(const Equation& equation, double direction, bool stro
 
 // The equation gives the value of that free quantity from now on, and its own one is free.
 void RoundedSimplex::exchange(int equation, int place) {
+    constexpr std::size_t factorsInStep = 10;
     ++exchanges;
+    steps += static_cast<long>(equations.size() * free.size() / factorsInStep);
     Equation& changed = equations[equation];
     const double factor = changed.factors[place];
     for (double& each : changed.factors) each /= -factor;

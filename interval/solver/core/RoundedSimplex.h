@@ -27,6 +27,7 @@ public:
     // After "true": goes on to a point where the quantity is as low as it can be.
     void minimise(int quantity);
     std::vector<double> point() const; // by quantity
+    long work() const { return steps; }
 
 private:
     // own = sum of factors times the free quantities, in their order
@@ -45,6 +46,7 @@ private:
     int refuted = -1; // equation
     bool mustRise = false;
     int exchanges = 0; // since the equations were computed from the sums
+    long steps = 0;
 
     Equation equationOf(std::size_t sum) const;
     void begin();

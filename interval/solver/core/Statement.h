@@ -52,9 +52,6 @@ public:
     // Variables that it multiplies by each other.
     virtual void addFactors(std::vector<Variable>& /*factors*/) const {}
 
-    // Inequalities around its products that hold within the root's bounds.
-    virtual void addEnvelopes(const Core& /*core*/, std::vector<Inequality>& /*rows*/) const {}
-
     // Inequalities whose conditions hold now: others may take their place at the next rest.
     virtual void addPresentRows(const Core& /*core*/, std::vector<Inequality>& /*rows*/) const {}
 

@@ -19,7 +19,6 @@ public:
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
-    void addEnvelopes(const Core& core, std::vector<Inequality>& rows) const override;
     void addPresentRows(const Core& core, std::vector<Inequality>& rows) const override;
     void addFactors(std::vector<Variable>& factors) const override {
         if (isImplied) return;
@@ -73,23 +72,6 @@ bool PolynomialValue::isPlainProduct(const Core& core) const {
     const auto& [factor, factors] = sum.products[0];
     return factor == 1 && factors[2] == 0 && value != 0 && value != factors[0] && value != factors[1] &&
            core.rootBound(lowSide(value)) > -valueLimit && core.rootBound(highSide(value)) > -valueLimit;
-}
-
-// x*y lies between y times the lowest x and y times the highest.
-void PolynomialValue::addEnvelopes(const Core& core, std::vector<Inequality>& rows) const {
-    if (!isPlainProduct(core)) return;
-    const auto& factors = sum.products[0].variables;
-    for (int i = 0; i < 2; ++i) {
-        const Variable x = factors[i], y = factors[1 - i];
-        const Value low = core.rootBound(lowSide(x)), high = -core.rootBound(highSide(x));
-        if (core.rootBound(lowSide(y)) < 0 || (i == 1 && x == y)) continue;
-        const auto add = [&](Value sign, Value end) {
-            rows.push_back({{{sign, value}}, 0, {}});
-            if (end != 0) rows.back().parts.push_back({-sign * end, y});
-        };
-        add(-1, low);
-        add(1, high);
-    }
 }
 
 // (x - lowest x) * (y - lowest y) >= 0, and the same at the other corners: four planes, two below x*y and two above.
