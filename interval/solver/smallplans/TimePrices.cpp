@@ -71,8 +71,11 @@ void TimePrices::begin() {
 void TimePrices::fill() {
     fillOrders();
     rulesAlone = 0;
-    for (std::size_t i = 0; i < prices.rules.size(); ++i)
+    pricedRefusals = 0;
+    for (std::size_t i = 0; i < prices.rules.size(); ++i) {
+        if (prices.rules[i] != 0) pricedRefusals |= Refusals::Set{1} << i;
         rulesAlone -= prices.rules[i] * (refusals.tasksOf(static_cast<int>(i)) - 1);
+    }
     for (const Value price : prices.rations) rulesAlone -= price;
     total = rulesAlone;
     for (std::size_t i = 0; i < prices.time.size(); ++i) {
@@ -113,7 +116,7 @@ Value TimePrices::ofRules(int task, int way, int start) const {
 
 Value TimePrices::ofRefusals(int task, int way, int start) const {
     Value sum = 0;
-    for (Refusals::Set left = refusals.metBy(task, way, start); left != 0; left &= left - 1)
+    for (Refusals::Set left = refusals.metBy(task, way, start) & pricedRefusals; left != 0; left &= left - 1)
         sum += prices.rules[std::countr_zero(left)];
     for (std::size_t i = 0; i < prices.rations.size(); ++i)
         if (prices.rations[i] > 0)

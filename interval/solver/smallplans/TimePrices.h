@@ -84,6 +84,7 @@ private:
     std::vector<std::vector<Value>> cheapest; // by task and start: with the best way
     std::vector<Value> lowest;                // by task
     Value total = 0, rulesAlone = 0;
+    Refusals::Set pricedRefusals = 0; // most cost nothing
 
     struct Choice {
         int start, way;
