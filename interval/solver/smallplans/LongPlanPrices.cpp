@@ -58,7 +58,7 @@ LongPlanPrices::Way LongPlanPrices::wayOf(const Task& task, int duration,
     for (const SmallPlan::Bend& bend : bends) starts.push_back(bend.start);
     std::sort(starts.begin(), starts.end());
     starts.erase(std::unique(starts.begin(), starts.end()), starts.end());
-    Way way{duration, {}, &bends, {}, {}, 0, 0, false, Table(count + 1), Table(count + 1)};
+    Way way{duration, {}, &bends, {}, {}, 0, 0, false, Table(count + 1), Table(count + 1), {}};
     for (const int start : starts) way.points.push_back(pointAt(way, start));
     way.points.resize(starts.size() + 2);
     for (const int order : task.first) {
@@ -87,10 +87,22 @@ void LongPlanPrices::lookOnlyAt(const Starts& starts) {
     best = prices;
 }
 
+void LongPlanPrices::begin(const Prices& others, const Starts& starts) {
+    prices = others;
+    lookOnlyAt(starts);
+}
+
 void LongPlanPrices::lookAtAll() {
     for (Task& task : tasks)
         for (Way& way : task.ways) narrow(task, way, wholeWindow(way));
     fill();
+}
+
+// The first one from there on, but for the first and the last start that count.
+int LongPlanPrices::pointFrom(const Way& way, int start) {
+    const auto isBefore = [](const Point& point, int time) { return point.start < time; };
+    return static_cast<int>(std::lower_bound(way.points.begin(), way.points.end() - 2, start, isBefore) -
+                            way.points.begin());
 }
 
 void LongPlanPrices::narrow(const Task& task, Way& way, SmallPlan::Window starts) const {
@@ -98,13 +110,8 @@ void LongPlanPrices::narrow(const Task& task, Way& way, SmallPlan::Window starts
     way.isPossible = starts.first <= starts.last;
     if (!way.isPossible) return;
     const std::size_t usual = way.points.size() - 2;
-    const auto placeAfter = [&](int start) { // of the first point from there on
-        const auto isBefore = [](const Point& point, int time) { return point.start < time; };
-        const auto begin = way.points.begin(), end = begin + static_cast<std::ptrdiff_t>(usual);
-        return static_cast<int>(std::lower_bound(begin, end, start, isBefore) - begin);
-    };
-    way.first = placeAfter(starts.first);
-    way.last = placeAfter(starts.last + 1);
+    way.first = pointFrom(way, starts.first);
+    way.last = pointFrom(way, starts.last + 1);
     for (const std::size_t edge : {0, 1}) {
         const int start = edge == 0 ? starts.first : starts.last;
         way.points[usual + edge] = pointAt(way, start);
@@ -194,6 +201,39 @@ std::vector<double> LongPlanPrices::leastBySteps(int number, int way) const {
         if (start % length == 0 && point > 0) least[step - 1] = std::min(least[step - 1], cost);
     }
     return least;
+}
+
+void LongPlanPrices::fillLater() {
+    for (Task& task : tasks)
+        for (Way& way : task.ways) {
+            if (!way.isPossible) continue;
+            way.later.resize(way.points.size());
+            double least = HUGE_VAL;
+            const auto add = [&](int point) {
+                const double cost = of(task, way, point);
+                least = std::min(least, cost);
+                way.later[point] = {cost, least};
+            };
+            const int firstStart = static_cast<int>(way.points.size()) - 2, lastStart = firstStart + 1;
+            add(lastStart);
+            for (int point = way.last; point-- > way.first;) add(point);
+            add(firstStart);
+        }
+}
+
+// Between two points the cost is a straight line.
+double LongPlanPrices::leastFrom(int number, int way, int start) const {
+    const Way& own = tasks[number].ways[way];
+    const int firstStart = static_cast<int>(own.points.size()) - 2, lastStart = firstStart + 1;
+    if (!own.isPossible || start > own.points[lastStart].start) return HUGE_VAL;
+    if (start <= own.points[firstStart].start) return own.later[firstStart].least;
+    int next = pointFrom(own, start);
+    const int before = next > own.first ? next - 1 : firstStart;
+    if (next == own.last) next = lastStart;
+    const auto& [cost, least] = own.later[next];
+    const int length = own.points[next].start - own.points[before].start;
+    const double left = static_cast<double>(own.points[next].start - start) / std::max(length, 1);
+    return std::min(least, cost + left * (own.later[before].cost - cost));
 }
 
 // ---- better prices

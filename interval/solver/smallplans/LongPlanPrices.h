@@ -12,6 +12,11 @@ class LongPlanPrices {
 public:
     static constexpr Value tooHigh = Value{1} << 40; // cost of a schedule
 
+    using Table = std::vector<double>; // by the beginning of each step, and the last one's end
+    struct Prices {
+        std::vector<Table> time, orders; // by limit and order
+    };
+
     explicit LongPlanPrices(const SmallPlan& plan);
 
     // Moves the prices once, to raise the bound towards this cost. False: they hardly get any better.
@@ -21,19 +26,27 @@ public:
     using Starts = std::vector<std::vector<SmallPlan::Window>>;
     void lookOnlyAt(const Starts& starts);
     void lookAtAll();
+    const Prices& bestPrices() const { return best; }
+    void begin(const Prices& others, const Starts& starts); // with prices that were good for something similar
 
     double least() const { return total; }
     double leastOf(int task) const { return tasks[task].least; } // its part of that sum; tasks, then ends
     double of(int task, int way, int start) const;
     std::vector<double> leastBySteps(int task, int way) const; // no start: infinite
 
+    // For those who go through schedules, once the prices are known.
+    const std::vector<WorkLimit>& workLimits() const { return limits; }
+    double ofTime(int limit, int from) const { return at(left.time[limit], placeOf(from)); } // all that is left of it
+    double ofOrder(int order, int from) const { return at(left.orders[order], placeOf(from)); }
+    void fillLater();
+    double leastFrom(int task, int way, int start) const; // infinite: that is too late
+
     int steps() const { return count; }
     int stepLength() const { return length; }
     int chosenStart(int task) const; // the cheapest
 
 private:
-    using Table = std::vector<double>; // by the beginning of each step, and the last one's end
-    struct Place {                     // of a time in a table
+    struct Place { // of a time in a table
         int step;
         double part; // of it has passed
     };
@@ -51,6 +64,10 @@ private:
         int first, last;                        // the points between those starts
         bool isPossible;
         Table begin, end; // what a start and a finish cost there
+        struct Later {
+            double cost, least; // just then, and from there on
+        };
+        std::vector<Later> later; // by point
     };
     struct Task {
         std::vector<Way> ways;
@@ -62,10 +79,6 @@ private:
         bool fromFinish, toFinish;
         int lag;
     };
-    struct Prices {
-        std::vector<Table> time, orders; // by limit and order
-    };
-
     const SmallPlan& plan;
     const int length, count;
     const std::vector<WorkLimit> limits;
@@ -90,6 +103,7 @@ private:
     void narrow(const Task& task, Way& way, SmallPlan::Window starts) const;
     static SmallPlan::Window wholeWindow(const Way& way) { return {way.bends->front().start, way.bends->back().start}; }
     Point pointAt(const Way& way, int start) const;
+    static int pointFrom(const Way& way, int start);
     void fillTables(const Task& task, Way& way) const;
     Prices broken() const;
 };

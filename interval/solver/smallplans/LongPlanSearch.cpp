@@ -1,5 +1,6 @@
 #include "interval/solver/smallplans/LongPlanSearch.h"
 #include "interval/solver/smallplans/GreedySchedule.h"
+#include "interval/solver/smallplans/PhasedSchedules.h"
 #include "interval/solver/smallplans/SoloSchedules.h"
 #include "interval/solver/smallplans/TightSchedules.h"
 #include <algorithm>
@@ -19,6 +20,7 @@ LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached,
     : plan(std::move(all)), objective(objective), reached(reached), within(std::move(within)) {
     if (SoloWork::suits(plan)) searches.push_back(std::make_unique<SoloSchedules>(plan));
     if (TightSchedules::suits(plan)) searches.push_back(std::make_unique<TightSchedules>(plan));
+    if (searches.empty() && PhasedSchedules::suits(plan)) searches.push_back(std::make_unique<PhasedSchedules>(plan));
     racesTree = !searches.empty() && plan.ends.empty() && !SoloWork::suits(plan);
 }
 

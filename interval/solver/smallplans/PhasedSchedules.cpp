@@ -1,0 +1,189 @@
+#include "interval/solver/smallplans/PhasedSchedules.h"
+#include <cmath>
+#include <numeric>
+
+namespace interval {
+
+// ---- the plan
+
+static bool isFree(const SmallPlan::End& end) {
+    return std::all_of(end.bends.begin(), end.bends.end(), [](SmallPlan::Bend bend) { return bend.cost == 0; });
+}
+
+static int shortestOf(const SmallPlan& plan, int time) { // to that time of a task, from its start on
+    if (!plan.isFinish(time)) return 0;
+    const std::vector<SmallPlan::Way>& ways = plan.tasks[plan.taskOf(time)].ways;
+    return std::min_element(ways.begin(), ways.end(),
+                            [](const auto& a, const auto& b) { return a.duration < b.duration; })
+        ->duration;
+}
+
+// So much later than the first task the second one starts, at least.
+static int distanceOf(const SmallPlan& plan, const SmallPlan::Order& order) {
+    return shortestOf(plan, order.first) + order.lag;
+}
+
+static bool isOfTasks(const SmallPlan& plan, const SmallPlan::Order& order) {
+    return order.first < 2 * plan.size() && order.second < 2 * plan.size();
+}
+
+// Who starts as soon as he can is never too early for another one; and they don't have to start together.
+static bool isForward(const SmallPlan& plan, const SmallPlan::Order& order) {
+    const int first = SmallPlan::startOf(plan.taskOf(order.first)),
+              second = SmallPlan::startOf(plan.taskOf(order.second));
+    return !plan.isFinish(order.second) && distanceOf(plan, order) >= 0 && plan.lags[second][first] < 0;
+}
+
+static SmallPlan leaveOutPhase(SmallPlan plan) {
+    std::erase_if(plan.orders, [&](const SmallPlan::Order& order) { return !isOfTasks(plan, order); });
+    plan.ends.clear();
+    return plan;
+}
+
+bool PhasedSchedules::suits(const SmallPlan& plan) {
+    constexpr int mostOfKind = 4; // or there are too many teams of them
+    const int people = std::accumulate(plan.counts.begin(), plan.counts.end(), 0);
+    const auto isPossible = [&](const SmallPlan::Order& order) {
+        return !isOfTasks(plan, order) || isForward(plan, order);
+    };
+    const auto isUrgent = [&](const SmallPlan::Order& order) { // the phase is over soon after that
+        return order.second == plan.timeOf(0) && distanceOf(plan, order) < 0;
+    };
+    return people <= static_cast<int>(Staff::most) &&
+           std::all_of(plan.counts.begin(), plan.counts.end(), [](int count) { return count <= mostOfKind; }) &&
+           plan.highestCost() < LongPlanPrices::tooHigh && plan.ends.size() == 1 && isFree(plan.ends[0]) &&
+           std::all_of(plan.orders.begin(), plan.orders.end(), isPossible) &&
+           std::any_of(plan.orders.begin(), plan.orders.end(), isUrgent);
+}
+
+PhasedSchedules::PhasedSchedules(const SmallPlan& plan)
+    : plan(plan), beginning(plan.timeOf(0)), withoutPhase(leaveOutPhase(plan)), prices(withoutPhase) {
+    for (const SmallPlan::Task& task : plan.tasks) {
+        waysOf.emplace_back();
+        for (int way = 0; way < static_cast<int>(task.ways.size()); ++way)
+            for (StartCosts& costs : StartCosts::of(task.ways[way].bends, task.ways[way].duration))
+                waysOf.back().push_back({way, std::move(costs)});
+    }
+    for (const auto& [first, second, lag] : plan.orders)
+        if (second == beginning) urgent |= static_cast<Staff::Tasks>(1 << plan.taskOf(first));
+    add({plan.windows, prices.bestPrices(), 0});
+}
+
+// ---- parts
+
+static int middleOf(SmallPlan::Window window) { return window.first + (window.last - window.first) / 2; }
+
+bool PhasedSchedules::run(Core& core, Value below, long& work) {
+    limit = std::min(limit, below);
+    while (schedules || !open.empty()) {
+        if (work <= 0 || core.stopped()) return false;
+        if (!schedules)
+            beginNext(work);
+        else if (schedules->run(core, limit, work))
+            endPart();
+    }
+    return true;
+}
+
+Value PhasedSchedules::leastCost() const {
+    const Value least = schedules ? std::min(limit, part.least) : limit;
+    return open.empty() ? least : std::min(least, open.front().least);
+}
+
+void PhasedSchedules::add(Part next) {
+    open.push_back(std::move(next));
+    std::push_heap(open.begin(), open.end());
+}
+
+void PhasedSchedules::beginNext(long& work) {
+    std::pop_heap(open.begin(), open.end());
+    part = std::move(open.back());
+    open.pop_back();
+    if (part.least >= limit) return;
+    plan.followOrders(part.windows);
+    const auto isEmpty = [](SmallPlan::Window window) { return window.first > window.last; };
+    if (std::any_of(part.windows.begin(), part.windows.end(), isEmpty)) return;
+    tune(work);
+    if (part.least >= limit) return;
+    const SmallPlan::Window window = part.windows[beginning];
+    if (window.last - window.first > prices.stepLength())
+        divide(middleOf(window));
+    else
+        schedules = std::make_unique<PromptSchedules>(withoutPhase, waysOf, prices, part.windows, urgent);
+}
+
+void PhasedSchedules::tune(long& work) {
+    constexpr int fewRounds = 20;     // where the prices were good before
+    constexpr double roundings = 0.1; // at most, of costs up to 2^40
+    const bool isFirst = part.least == 0;
+    prices.begin(part.prices, startsOf(part.windows));
+    for (int round = 0; round < fewRounds || isFirst; ++round)
+        if (!prices.improve(static_cast<double>(limit), work)) break;
+    prices.takeBest();
+    prices.fillLater();
+    part.prices = prices.bestPrices();
+    part.least = std::max(part.least, static_cast<Value>(std::ceil(prices.least() - roundings)));
+}
+
+LongPlanPrices::Starts PhasedSchedules::startsOf(const Windows& windows) const {
+    LongPlanPrices::Starts starts;
+    for (int task = 0; task < plan.size(); ++task) {
+        const auto [first, last] = windows[SmallPlan::finishOf(task)];
+        starts.emplace_back();
+        for (const SmallPlan::Way& way : plan.tasks[task].ways) {
+            starts.back().push_back(windows[SmallPlan::startOf(task)]);
+            starts.back().back().narrow({first - way.duration, last - way.duration});
+        }
+    }
+    return starts;
+}
+
+void PhasedSchedules::divide(int moment) {
+    Part early = part, late = std::move(part);
+    early.windows[beginning].last = moment;
+    late.windows[beginning].first = moment + 1;
+    add(std::move(early));
+    add(std::move(late));
+}
+
+// Where the best schedule there leaves room for the beginning of the phase, it is one of the whole plan.
+void PhasedSchedules::endPart() {
+    const std::unique_ptr<PromptSchedules> best = std::move(schedules);
+    if (best->cost >= limit) return;
+    offer(*best);
+    if (best->cost >= limit) return;
+    part.least = best->cost;
+    const auto timeOf = [&](int time) {
+        const int task = plan.taskOf(time);
+        return best->starts[task] + (plan.isFinish(time) ? waysOf[task][best->ways[task]].costs.duration : 0);
+    };
+    auto [first, last] = part.windows[beginning];
+    for (const auto& [before, after, lag] : plan.orders) {
+        if (after == beginning) first = std::max(first, timeOf(before) + lag);
+        if (before == beginning) last = std::min(last, timeOf(after) - lag);
+    }
+    divide(middleOf({last, first - 1}));
+}
+
+// The cheapest times for who does what in which order.
+void PhasedSchedules::offer(const PromptSchedules& best) {
+    const StartCosts ofPhase = StartCosts::of(plan.ends[0].bends, 0)[0];
+    std::vector<const StartCosts*> costs;
+    for (int task = 0; task < plan.size(); ++task) costs.push_back(&waysOf[task][best.ways[task]].costs);
+    costs.push_back(&ofPhase);
+    std::vector<SmallPlan::Order> orders = best.inTurn;
+    const auto sinceStart = [&](int time) { return plan.isFinish(time) ? costs[plan.taskOf(time)]->duration : 0; };
+    for (const auto& [first, second, lag] : plan.orders)
+        orders.push_back({plan.taskOf(first), plan.taskOf(second), lag + sinceStart(first) - sinceStart(second)});
+    const std::vector<int> found = CheapestTimes::find(costs, orders);
+    if (found.empty()) return;
+    Value sum = 0;
+    for (int task = 0; task < plan.size(); ++task) sum += costs[task]->at(found[task]);
+    if (sum >= limit) return;
+    limit = cost = sum;
+    starts.assign(found.begin(), found.begin() + plan.size());
+    ways.clear();
+    for (int task = 0; task < plan.size(); ++task) ways.push_back(waysOf[task][best.ways[task]].number);
+}
+
+} // namespace interval

@@ -1,0 +1,139 @@
+#include "interval/solver/smallplans/PhasedSchedules.h"
+#include <gtest/gtest.h>
+#include <random>
+
+using namespace interval;
+
+// Small plans of a phase that must not take long, and others beside it. Against all starts.
+namespace {
+
+constexpr Value dearest = 1000;
+constexpr int count = 5, phase = 3, end = 11; // tasks of the plan and of its phase
+
+int pick(std::mt19937& random, int low, int high) { return low + static_cast<int>(random() % (high - low + 1)); }
+
+// Mostly there is a best date; sometimes a worst one.
+std::vector<SmallPlan::Bend> randomCosts(std::mt19937& random, int last) {
+    const int date = pick(random, 0, last), before = date * pick(random, 0, 4), after = (last - date) * pick(random, 0, 4);
+    const bool isBest = pick(random, 0, 3) > 0;
+    std::vector<SmallPlan::Bend> bends;
+    if (date > 0) bends.push_back({0, isBest ? before : after});
+    bends.push_back({date, isBest ? 0 : before + after});
+    if (date < last) bends.push_back({last, isBest ? after : before});
+    return bends;
+}
+
+// The first tasks are the phase. Some need two people, or the only machine; some are slower with one team than
+// with the other; some wait for the one before.
+SmallPlan randomPlan(unsigned seed) {
+    std::mt19937 random(seed);
+    SmallPlan plan;
+    plan.isLong = true;
+    plan.length = end;
+    plan.counts = {2, 1};
+    plan.holds = {0, 0};
+    const int beginning = 2 * count, longest = pick(random, 4, 8);
+    plan.lags.assign(beginning + 1, std::vector<int>(beginning + 1, SmallPlan::noOrder));
+    const auto order = [&](int first, int second, int lag) {
+        plan.orders.push_back({first, second, lag});
+        plan.lags[first][second] = lag;
+    };
+    for (int task = 0; task < count; ++task) {
+        SmallPlan::Task next{{{{0, pick(random, 1, 2)}}}, {}, false};
+        if (pick(random, 0, 2) == 0) next.crews.push_back({{1, 1}});
+        SmallPlan::Window start{0, 0}, finish{end, end};
+        for (int crew = 0; crew < static_cast<int>(next.crews.size()); ++crew) {
+            const int duration = pick(random, 1, 4), last = end - duration;
+            next.ways.push_back({crew, duration, {}, {0}, randomCosts(random, last)});
+            start.add(last);
+            finish.add(duration);
+        }
+        plan.tasks.push_back(next);
+        plan.windows.insert(plan.windows.end(), {start, finish});
+        if (task < phase) {
+            order(beginning, SmallPlan::startOf(task), 0);
+            order(SmallPlan::finishOf(task), beginning, -longest);
+        }
+        if (task > 0 && pick(random, 0, 3) == 0)
+            order(SmallPlan::finishOf(task - 1), SmallPlan::startOf(task), pick(random, 0, 2));
+    }
+    plan.ends.emplace_back();
+    plan.ends[0].bends = {{0, 0}, {end, 0}};
+    plan.windows.push_back({0, end});
+    return plan;
+}
+
+// Of all schedules, placing one task after the other.
+class AllSchedules {
+public:
+    explicit AllSchedules(const SmallPlan& plan) : plan(plan) { place(0, 0); }
+
+    Value least = SmallPlan::impossible;
+
+    // Nothing: it can't be.
+    std::optional<Value> costOf(const std::vector<int>& starts, const std::vector<int>& ways) {
+        Value cost = 0;
+        times.clear();
+        for (int task = 0; task < count; ++task) {
+            const SmallPlan::Way& way = plan.tasks[task].ways[ways[task]];
+            times.push_back({starts[task], starts[task] + way.duration, way.crew});
+            if (!isPossible()) return {};
+            cost += SmallPlan::costAt(way.bends, starts[task]);
+        }
+        return cost;
+    }
+
+private:
+    struct Times {
+        int start, finish, crew;
+    };
+    const SmallPlan& plan;
+    std::vector<Times> times; // by task
+
+    int timeOf(int time) const { return plan.isFinish(time) ? times[time / 2].finish : times[time / 2].start; }
+
+    void place(int task, Value cost) {
+        if (task == count) least = cost;
+        for (const SmallPlan::Way& way : plan.tasks[std::min(task, count - 1)].ways)
+            for (int start = 0; task < count && start + way.duration <= end; ++start) {
+                const Value sum = cost + SmallPlan::costAt(way.bends, start);
+                times.resize(task);
+                times.push_back({start, start + way.duration, way.crew});
+                if (sum < least && isPossible()) place(task + 1, sum);
+            }
+    }
+
+    bool isPossible() const {
+        const int placed = static_cast<int>(times.size());
+        int beginning = end; // of the phase
+        for (int task = 0; task < std::min(placed, phase); ++task) beginning = std::min(beginning, times[task].start);
+        for (const auto& [first, second, lag] : plan.orders) {
+            if (plan.taskOf(first) >= std::min(placed, count) || (second < 2 * count && second / 2 >= placed)) continue;
+            if (timeOf(first) + lag > (second < 2 * count ? timeOf(second) : beginning)) return false;
+        }
+        for (int time = 0; time < end; ++time) {
+            std::vector<int> left = plan.counts;
+            for (int task = 0; task < placed; ++task)
+                if (times[task].start <= time && time < times[task].finish)
+                    for (const Need& need : plan.tasks[task].crews[times[task].crew]) left[need.kind] -= need.count;
+            if (left[0] < 0 || left[1] < 0) return false;
+        }
+        return true;
+    }
+};
+
+} // namespace
+
+TEST(PhasedSchedules, CostLeastOfAll) {
+    for (unsigned seed = 0; seed < 500; ++seed) {
+        const SmallPlan plan = randomPlan(seed);
+        AllSchedules all(plan);
+        Core core;
+        long work = 1'000'000'000;
+        PhasedSchedules schedules(plan);
+        EXPECT_TRUE(schedules.run(core, dearest, work));
+        ASSERT_EQ(schedules.cost, all.least) << "seed " << seed;
+        if (all.least == SmallPlan::impossible) continue;
+        EXPECT_EQ(all.costOf(schedules.starts, schedules.ways), all.least) << "seed " << seed;
+    }
+}
