@@ -20,8 +20,12 @@ struct Inequality {
 
 // from + lag <= to
 inline Inequality inOrder(Side from, Value lag, Side to, Literals conditions) {
-    const auto part = [](Side side, Value sign) { return Summand{side & 1 ? -sign : sign, variableOf(side)}; };
-    return {{part(from, 1), part(to, -1)}, -lag, std::move(conditions)};
+    const Variable x = variableOf(from), y = variableOf(to);
+    const Value ofX = from & 1 ? -1 : 1, ofY = to & 1 ? 1 : -1;
+    if (x != y) return {{{ofX, x}, {ofY, y}}, -lag, std::move(conditions)};
+    Inequality row{{}, -lag, std::move(conditions)};
+    if (ofX == ofY) row.parts.push_back({2 * ofX, x}); // else they always lie so far apart
+    return row;
 }
 
 // A statement that moves bounds as such a sum does, always or while some variables are fixed.

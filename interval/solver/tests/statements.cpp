@@ -235,6 +235,33 @@ TEST(Statements, NoOverlap) {
     });
 }
 
+// The last task always starts so long after the first one, and before the origin of time.
+TEST(Statements, NoOverlapOfTasksThatMoveTogether) {
+    constexpr Value first = -30, last = -18, duration = 2, distance = 3, limit = -110;
+    std::set<Assignment> expected, found;
+    for (Value a = first; a <= last; ++a)
+        for (Value b = first; b <= last; ++b)
+            for (Value c = first; c <= last; ++c) {
+                const Value starts[] = {a, b, c, a + distance};
+                bool holds = 2 * a + 3 * b - c <= limit;
+                for (int i = 0; i < 4; ++i)
+                    for (int j = 0; j < i; ++j) holds = holds && std::abs(starts[i] - starts[j]) >= duration;
+                if (holds) expected.insert({a, b, c});
+            }
+    Core core;
+    std::vector<Variable> times;
+    std::vector<Task> tasks;
+    const auto add = [&](Term start) { tasks.push_back({start, start + duration, core.constant(duration)}); };
+    for (int i = 0; i < 3; ++i) add(term(times.emplace_back(core.newVariable(first, last))));
+    add(tasks[0].start + distance);
+    postNoOverlap(core, tasks);
+    core.addSum({{2, times[0]}, {3, times[1]}, {-1, times[2]}}, limit);
+    Search search(core, -1, times);
+    while (search.next() == Search::Answer::solution)
+        found.insert({search.low()[times[0]], search.low()[times[1]], search.low()[times[2]]});
+    EXPECT_EQ(found, expected);
+}
+
 // Fifty tasks that may move a little around a schedule that is known, and a few anywhere that may be left out: the
 // bounds keep the schedule. Once all is fixed, an overlap is refuted and what doesn't fit is left out.
 TEST(Statements, LargeMachine) {
