@@ -69,12 +69,14 @@ static bool costsOnlyItsEnd(const SmallPlan& plan) {
     return costly >= 0 && std::all_of(plan.tasks.begin(), plan.tasks.end(), isFreeTask);
 }
 
-// Who starts as soon as he can is never too early for another one.
+// Who starts as soon as he can is never too early for another one, as he would be if both had to start together.
 static bool isForward(const SmallPlan& plan, const SmallPlan::Order& order) {
     const auto& [first, second, lag] = order;
-    if (plan.taskOf(first) >= plan.size()) return plan.windows[first].first == plan.windows[first].last;
-    const int shortest = plan.isFinish(first) ? shortestOf(plan.tasks[plan.taskOf(first)]) : 0;
-    return plan.taskOf(second) >= plan.size() || (!plan.isFinish(second) && shortest + lag >= 0);
+    const int task = plan.taskOf(first);
+    if (task >= plan.size()) return plan.windows[first].first == plan.windows[first].last;
+    if (plan.taskOf(second) >= plan.size()) return true;
+    const int shortest = plan.isFinish(first) ? shortestOf(plan.tasks[task]) : 0;
+    return !plan.isFinish(second) && shortest + lag >= 0 && plan.lags[second][SmallPlan::startOf(task)] < 0;
 }
 
 // Where everybody works alone, SoloSchedules are found faster.

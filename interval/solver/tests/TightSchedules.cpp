@@ -85,3 +85,25 @@ TEST(TightSchedules, CostLeastOfAll) {
         EXPECT_EQ(costOf(plan, schedules.starts), least) << "seed " << seed;
     }
 }
+
+// Whichever of them came first, the other one could be late.
+TEST(TightSchedules, SuitNoTasksThatStartTogether) {
+    constexpr int duration = 4, last = 4, length = last + duration, crews[] = {2, 1, 1};
+    SmallPlan plan;
+    plan.isLong = true;
+    plan.length = length;
+    plan.counts = {2};
+    for (const int people : crews) {
+        plan.tasks.push_back({{{{0, people}}}, {{0, duration, {}, {0}, {{0, 0}, {last, last}}}}, false});
+        plan.windows.insert(plan.windows.end(), {{0, last}, {duration, length}});
+    }
+    plan.lags.assign(plan.times(), std::vector<int>(plan.times(), SmallPlan::noOrder));
+    const auto order = [&plan](int first, int second) {
+        plan.orders.push_back({SmallPlan::startOf(first), SmallPlan::startOf(second), 0});
+        plan.lags[SmallPlan::startOf(first)][SmallPlan::startOf(second)] = 0;
+    };
+    order(1, 2);
+    EXPECT_TRUE(TightSchedules::suits(plan));
+    order(2, 1);
+    EXPECT_FALSE(TightSchedules::suits(plan));
+}
