@@ -113,11 +113,12 @@ public:
         if (state_ != ssFound) return {};
         s.GetCurrentSolution();
         std::vector<int> reached;
-        int length, high;
-        s.QXIGetMainJob()->GetFinishValue(length, high);
-        if (has(sums)) reached.push_back(length);
+        int low, high;
+        for (IQXEJob* job : shortened_) {
+            job->GetDurationValue(low, high);
+            reached.push_back(low);
+        }
         for (IQXEIntVariable* cost : costs_) {
-            int low, high;
             cost->GetValue(low, high);
             reached.push_back(low);
         }
@@ -139,7 +140,8 @@ private:
     std::vector<IQXEResource*> people_;
     IQXEResourcePool* pool_ = nullptr;
     IQXEDiscreteResource* crew_ = nullptr;
-    int work_ = 0; // of all, in hours
+    int work_ = 0;                    // of all, in hours
+    std::vector<IQXEJob*> shortened_; // by the first goals
     std::vector<IQXEIntVariable*> costs_;
     std::vector<std::string> modes_;
     ObjectNames names_;
@@ -303,7 +305,12 @@ private:
             job = &make<IQXEJob>("Whole", (IQXEJobClass*)nullptr);
             for (std::size_t i = 0; i < jobs_.size(); i += 2) job->QXIAddSubjob(jobs_[i].job, false);
         }
+        shorten(job);
+    }
+
+    void shorten(IQXEJob* job) {
         IQXEMinimizeJobDuration::create(job, &s);
+        shortened_.push_back(job);
     }
 
     void addAbsences() {
@@ -391,7 +398,7 @@ private:
             number += pickDate() + 4 * unit_ + (pick(0, 1) ? pick(0, unit_ - 1) : 0);
         }
         text_ += std::to_string(number) + ";\n";
-        IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+        shorten(s.QXIGetMainJob());
     }
 
     void addGoal() {
