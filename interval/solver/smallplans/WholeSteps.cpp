@@ -52,7 +52,7 @@ WholeSteps::WholeSteps(const Core& core, const std::vector<SidePart>& objective,
 
 std::optional<Value> WholeSteps::momentsBeside() const {
     const Value pushed = std::count(isPushed.begin(), isPushed.end(), true);
-    return areAllKnown && farthest <= pushed + 1 ? std::optional(pushed + farthest) : std::nullopt;
+    return areAllKnown && farthest <= pushed + 1 ? std::optional(std::max<Value>(pushed - 1, 0) + farthest) : std::nullopt;
 }
 
 // ---- times, and how long it is from one to another
