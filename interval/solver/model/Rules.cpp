@@ -459,8 +459,9 @@ void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal
     opposite.negate();
     allowRounding(sum, relation);
     if (sum.parts.empty()) {
-        const bool holds = relation == equal ? sum.constant.contains(0)
-                                             : sum.constant.low < 0 || (relation == atMost && sum.constant.low == 0);
+        const bool holds = relation == equal   ? sum.constant.contains(0)
+                           : relation == below ? sum.constant.high < 0
+                                               : sum.constant.low <= 0;
         return truths.require(holds ? always : never, condition);
     }
     if (requireOrder(sum, relation, condition)) return;

@@ -292,6 +292,7 @@ TEST_F(Reals, DecimalsStandForWhatTheySay) {
     EXPECT_TRUE(possible("x + 0.2 <= 0.3; x >= 0.1;"));
     EXPECT_FALSE(possible("x + 0.2 < 0.3; x >= 0.1;"));
     EXPECT_FALSE(possible("x = abs(1.17); x < x;"));
+    EXPECT_FALSE(possible("x = abs(1.17); y = max(x, 0.1); x > y;"));
     // With a common denominator, this one is beyond 64 bits.
     const std::string large = "max(i / 1000.0 + j / 999.0 + k / 997.0 + 500000000000.0, 1.0)";
     EXPECT_TRUE(possible("int i, j, k; i in 0..1; j in 0..1; k in 0..1; " + large + " > 2;"));
