@@ -10,28 +10,8 @@ static bool isFree(const SmallPlan::End& end) {
     return std::all_of(end.bends.begin(), end.bends.end(), [](SmallPlan::Bend bend) { return bend.cost == 0; });
 }
 
-static int shortestOf(const SmallPlan& plan, int time) { // to that time of a task, from its start on
-    if (!plan.isFinish(time)) return 0;
-    const std::vector<SmallPlan::Way>& ways = plan.tasks[plan.taskOf(time)].ways;
-    return std::min_element(ways.begin(), ways.end(),
-                            [](const auto& a, const auto& b) { return a.duration < b.duration; })
-        ->duration;
-}
-
-// So much later than the first task the second one starts, at least.
-static int distanceOf(const SmallPlan& plan, const SmallPlan::Order& order) {
-    return shortestOf(plan, order.first) + order.lag;
-}
-
 static bool isOfTasks(const SmallPlan& plan, const SmallPlan::Order& order) {
     return order.first < 2 * plan.size() && order.second < 2 * plan.size();
-}
-
-// Who starts as soon as he can is never too early for another one; and they don't have to start together.
-static bool isForward(const SmallPlan& plan, const SmallPlan::Order& order) {
-    const int first = SmallPlan::startOf(plan.taskOf(order.first)),
-              second = SmallPlan::startOf(plan.taskOf(order.second));
-    return !plan.isFinish(order.second) && distanceOf(plan, order) >= 0 && plan.lags[second][first] < 0;
 }
 
 static SmallPlan leaveOutPhase(SmallPlan plan) {
@@ -44,10 +24,10 @@ bool PhasedSchedules::suits(const SmallPlan& plan) {
     constexpr int mostOfKind = 4; // or there are too many teams of them
     const int people = std::accumulate(plan.counts.begin(), plan.counts.end(), 0);
     const auto isPossible = [&](const SmallPlan::Order& order) {
-        return !isOfTasks(plan, order) || isForward(plan, order);
+        return !isOfTasks(plan, order) || plan.isForward(order);
     };
     const auto isUrgent = [&](const SmallPlan::Order& order) { // the phase is over soon after that
-        return order.second == plan.timeOf(0) && distanceOf(plan, order) < 0;
+        return order.second == plan.timeOf(0) && plan.waitOf(order) < 0;
     };
     return people <= static_cast<int>(Staff::most) &&
            std::all_of(plan.counts.begin(), plan.counts.end(), [](int count) { return count <= mostOfKind; }) &&

@@ -57,6 +57,21 @@ void SmallPlan::followOrders(std::vector<Window>& all) const {
         }
 }
 
+int SmallPlan::shortestOf(int task) const {
+    int shortest = tasks[task].ways[0].duration;
+    for (const Way& way : tasks[task].ways) shortest = std::min(shortest, way.duration);
+    return shortest;
+}
+
+int SmallPlan::waitOf(const Order& order) const {
+    return order.lag + (isFinish(order.first) ? shortestOf(taskOf(order.first)) : 0);
+}
+
+bool SmallPlan::isForward(const Order& order) const {
+    const int first = startOf(taskOf(order.first)), second = startOf(taskOf(order.second));
+    return !isFinish(order.second) && waitOf(order) >= 0 && lags[second][first] < 0;
+}
+
 void SmallPlan::findOrders() {
     std::vector<std::vector<int>> left = lags;
     const auto isOrder = [&](int i, int j) {

@@ -104,8 +104,13 @@ public:
     int timeOf(int end) const { return 2 * size() + end; }
     int taskOf(int time) const { return time < 2 * size() ? time / 2 : time - size(); } // ends come after the tasks
     bool isFinish(int time) const { return time < 2 * size() && time == finishOf(time / 2); }
-    std::vector<std::vector<int>> lags;                // by first and second time; noOrder: none
-    std::vector<Order> orders;                         // those that don't follow from others
+    std::vector<std::vector<int>> lags;   // by first and second time; noOrder: none
+    std::vector<Order> orders;            // those that don't follow from others
+    int shortestOf(int task) const;       // duration
+    int waitOf(const Order& order) const; // since the start of the first one, a task, at least
+    // Of an order between tasks: who starts them one after the other, each as soon as he can, is never too early for
+    // the second one. They don't have to start together, either.
+    bool isForward(const Order& order) const;
     std::vector<Window> windows;                       // by time, as orders narrow them
     void followOrders(std::vector<Window>& all) const; // narrows them
     std::vector<Ration> rations;

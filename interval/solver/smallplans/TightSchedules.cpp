@@ -23,12 +23,6 @@ static int costlyEndOf(const SmallPlan& plan) {
     return -1;
 }
 
-static int shortestOf(const SmallPlan::Task& task) {
-    int shortest = task.ways[0].duration;
-    for (const SmallPlan::Way& way : task.ways) shortest = std::min(shortest, way.duration);
-    return shortest;
-}
-
 // Working time of single people, or of pairs.
 static Value workOf(const SmallPlan::Task& task, int together) {
     Value least = valueLimit;
@@ -69,14 +63,10 @@ static bool costsOnlyItsEnd(const SmallPlan& plan) {
     return costly >= 0 && std::all_of(plan.tasks.begin(), plan.tasks.end(), isFreeTask);
 }
 
-// Who starts as soon as he can is never too early for another one, as he would be if both had to start together.
 static bool isForward(const SmallPlan& plan, const SmallPlan::Order& order) {
-    const auto& [first, second, lag] = order;
-    const int task = plan.taskOf(first);
-    if (task >= plan.size()) return plan.windows[first].first == plan.windows[first].last;
-    if (plan.taskOf(second) >= plan.size()) return true;
-    const int shortest = plan.isFinish(first) ? shortestOf(plan.tasks[task]) : 0;
-    return !plan.isFinish(second) && shortest + lag >= 0 && plan.lags[second][SmallPlan::startOf(task)] < 0;
+    if (plan.taskOf(order.first) >= plan.size())
+        return plan.windows[order.first].first == plan.windows[order.first].last;
+    return plan.taskOf(order.second) >= plan.size() || plan.isForward(order);
 }
 
 // Where everybody works alone, SoloSchedules are found faster.
@@ -115,7 +105,7 @@ TightSchedules::TightSchedules(const SmallPlan& plan)
 
 void TightSchedules::readTask(int task) {
     const auto& [crews, all, isOpen] = plan.tasks[task];
-    const int start = SmallPlan::startOf(task), shortest = shortestOf(plan.tasks[task]);
+    const int start = SmallPlan::startOf(task), shortest = plan.shortestOf(task);
     tails.push_back(endThatCosts < 0 ? shortest : plan.lags[start][plan.timeOf(endThatCosts)]);
     const bool isAwaited = tails.back() >= shortest;
     alone.push_back(isAwaited ? workOf(plan.tasks[task], 1) : 0);
