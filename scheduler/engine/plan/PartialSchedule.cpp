@@ -154,6 +154,8 @@ bool PartialSchedule::IsFixed(int number) const {
 
 bool PartialSchedule::Clear(std::vector<Time> latest) {
     latest_ = std::move(latest);
+    for (std::size_t b = 0; b < latest_.size(); ++b)
+        if (latest_[b] < plan_.blocks[b].earliest) return false;
     early_.assign(latest_.size(), 0);
     late_ = latest_;
     for (std::vector<int>& line : lines_) line.clear();
