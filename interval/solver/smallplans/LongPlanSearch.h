@@ -6,10 +6,9 @@
 // Solves small plans whose times have no steps in common, like durations of 3,671 seconds.
 //
 // 1. Prices of time give a first schedule (GreedySchedule).
-// 2. SoloSchedules, where hardly anybody needs help, TightSchedules, where all has to be over soon, and
-// PhasedSchedules,
-//    where a phase has to be, go through all cheaper ones. They take turns, also with the tree where it is open who is
-//    faster.
+// 2. Those who suit the plan go through all cheaper ones: SoloSchedules, where hardly anybody needs help,
+//    TightSchedules, where all has to be over soon, and PhasedSchedules, where a phase has to be. They take turns, also
+//    with the tree where it is open who is faster.
 // 3. For other plans, where that takes too long, or where the model refuses what was found so, better and better prices
 //    give better and better schedules, and a bound that holds anywhere in the tree search (PriceBound). That one
 //    proves: mostly the best schedule is known by then, and few decisions are left open. Where the tree still goes on,

@@ -2,7 +2,7 @@
 #include "interval/solver/smallplans/SmallPlan.h"
 
 // Goes through the schedules of a long plan, until none can be cheaper than the best one: SoloSchedules by who does
-// which tasks, TightSchedules by the order of their starts.
+// which tasks, TightSchedules by the order of their starts, PhasedSchedules by when a phase begins.
 namespace interval {
 
 class LongSchedules {
