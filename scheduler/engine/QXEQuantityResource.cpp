@@ -89,7 +89,7 @@ void QXEQuantityResource::Generate(unsigned model) {
     // chosen may have made use of that before it was confirmed.
     bool isOpen = !isFixed(initial_);
     for (const auto& intake : breaks_) isOpen = isOpen || !isFixed(intake->GetQuantity());
-    for (const auto* usage : usages_) isOpen = isOpen || !isFixed(usage->GetAmount());
+    for (const auto* usage : usages_) isOpen = isOpen || usage->IsByChoice() || !isFixed(usage->GetAmount());
     const double accuracy = GetScheduler()->GetRealEps(), rounding = accuracy / 1000;
     const auto require = [&](QXEVariable* slot, unsigned sum) {
         double low = 0, high = 0;

@@ -272,6 +272,28 @@ TEST(SmallModel, QuantitiesDontTakePartInAShop) {
     EXPECT_EQ(count, allSchedules(m).size());
 }
 
+// The first job takes all: two parts at once and one evenly. Nothing is left for the second one, nor for the first
+// resource. But that job may last for no time, and the other resource needs nothing.
+TEST(SmallModel, WhatJustSufficesIsEnoughForSomeResource) {
+    for (const int part : {1, 30, 60, 3600}) {
+        Model m;
+        m.horizon = 6 * part;
+        m.jobs = {{part, part}, {0, part}};
+        m.resources = 2;
+        m.speeds = {1, 1};
+        m.pools = {{0, 1}};
+        m.uses = {{.job = 1, .pool = 0}};
+        m.initial = 3 * part;
+        m.takings = {{2 * part, consumedAtStart, 0},
+                     {1, consumedPerTime, 0},
+                     {1, consumedPerTime, 1},
+                     {part, consumedAtFinish, -1, 0}};
+        m.goals = {{-1, 1}};
+        Project engine(m);
+        EXPECT_TRUE(engine.prepare() == 0 && engine.s.SkipToNextSolution() == ssFound) << part;
+    }
+}
+
 // One that takes what is delivered only when it is finished may last until then.
 TEST(SmallModel, WorkLastsUntilADelivery) {
     Model m;
