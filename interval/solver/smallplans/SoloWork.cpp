@@ -83,8 +83,8 @@ void SoloWork::addKind(int number) {
         for (int way = 0; way < static_cast<int>(all.size()); ++way) {
             if (chiefOf(crews[all[way].crew], loads).kind != number) continue;
             addWays(tasks[bit], way, all[way].duration, all[way].bends, kind.ways[bit]);
-            kind.possible |= Set{1} << bit;
         }
+        if (!kind.ways[bit].empty()) kind.possible |= Set{1} << bit; // within the windows
     }
     if (kind.possible == 0) return;
     kind.pace = paceOf(kind.ways);

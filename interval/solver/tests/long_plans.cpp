@@ -353,4 +353,29 @@ TEST(LongPlans, TakeTurnsOnlyWhereTheyMust) {
     EXPECT_EQ(schedules.cost, 5);
 }
 
+// The second person could do only the first job, but comes back when it has to be over. So the other one does both.
+TEST(LongPlans, DontCountOnWhoIsAway) {
+    constexpr int length = 11, duration = 2, last = 8, latest = 4;
+    const auto way = [](int crew, int first, int until) {
+        return SmallPlan::Way{crew, duration, {}, {crew}, {{first, 0}, {until, 0}}};
+    };
+    SmallPlan plan;
+    plan.length = length;
+    plan.counts = {1, 1};
+    plan.tasks = {{{{{0, 1}}, {{1, 1}}}, {way(0, 0, latest), way(1, latest + 1, last)}, false},
+                  {{{{0, 1}}}, {way(0, 0, last)}, false}};
+    plan.ends.emplace_back().bends = {{0, 0}, {length - 1, length - 1}};
+    plan.windows = {{0, latest}, {duration, latest + duration}, {0, last}, {duration, length - 1}, {0, length - 1}};
+    plan.lags.assign(plan.times(), std::vector<int>(plan.times(), SmallPlan::noOrder));
+    for (int task = 0; task < plan.size(); ++task) {
+        plan.orders.push_back({SmallPlan::startOf(task), plan.timeOf(0), duration});
+        plan.lags[SmallPlan::startOf(task)][plan.timeOf(0)] = duration;
+    }
+    Core core;
+    SoloSchedules schedules(plan);
+    long work = 10'000'000;
+    EXPECT_TRUE(schedules.run(core, length, work));
+    EXPECT_EQ(schedules.cost, 2 * duration);
+}
+
 } // namespace
