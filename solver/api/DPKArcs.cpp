@@ -7,9 +7,6 @@
 #include <algorithm>
 #include <cmath>
 
-// Of what an arc was open when the drag began.
-static constexpr double LeastShare = 0.1;
-
 DPKArcs::DPKArcs(const DPKExtContext& context) {
     for (const int32_t kind : {DPK_CIRCLE, DPK_ELLIPSE})
         for (DPKHandle handle = context.Objects().First(kind, 0); handle;
@@ -45,11 +42,11 @@ void DPKArcs::Begin() {
         arc.begun = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetParam(i); });
 }
 
-std::vector<DPKIntDrag::Opening> DPKArcs::FindLost() const {
+std::vector<DPKIntDrag::Opening> DPKArcs::findBelow(double share) const {
     std::vector<DPKIntDrag::Opening> lost;
     const auto pointOf = [](const DPKExtGeoObject* part) { return part->GetIntPoint()->Representative(); };
     for (const Arc& arc : arcs_) {
-        if (!isLost(arc)) continue;
+        if (!isBelow(share, arc)) continue;
         const auto& [from, to] = arc.ends;
         const double size = std::hypot(from->GetSavedParam(0) - arc.shape->GetSavedParam(0),
                                        from->GetSavedParam(1) - arc.shape->GetSavedParam(1));
@@ -58,7 +55,7 @@ std::vector<DPKIntDrag::Opening> DPKArcs::FindLost() const {
     return lost;
 }
 
-bool DPKArcs::isLost(const Arc& arc) {
+bool DPKArcs::isBelow(double share, const Arc& arc) {
     const DPKExtGeoObject* const parts[] = {arc.shape, arc.ends[0], arc.ends[1]};
     if (std::none_of(std::begin(parts), std::end(parts),
                      [](const DPKExtGeoObject* part) { return part->GetState() & DPK_STATE_CHANGED; }))
@@ -69,8 +66,7 @@ bool DPKArcs::isLost(const Arc& arc) {
     if (reached.cross * then.cross > 0 && std::abs(reached.cross) > reached.dot / 3) return false;
 
     // One that was opened by more than half a turn may close on the other side: that is its way home.
-    constexpr double halfATurn = 3.14159265358979323846, rounding = 1e-3;
+    constexpr double halfATurn = 3.14159265358979323846;
     const double begun = arc.begun.Angle(), before = then.Angle(), now = reached.Angle();
-    return before * begun > 0 && std::abs(now - before) < halfATurn &&
-           now * begun < (1 - rounding) * LeastShare * begun * begun;
+    return before * begun > 0 && std::abs(now - before) < halfATurn && now * begun < share * begun * begun;
 }

@@ -1,8 +1,8 @@
 // The arcs of a drawing: circles and ellipses on which two points lie, and which touch something.
 //
 // To the solver these are whole, and their ends may pass each other. Whoever draws an arc sees it vanish there, and
-// come back as nearly the whole shape. So a drag asks after each step whether that has happened, and from then on keeps
-// such an arc as open as it may get at least.
+// come back as nearly the whole shape. So each solve, and each step of a drag, that has done this is tried again, and
+// keeps such an arc as open as it may get at least.
 #pragma once
 
 #include "solver/api/DPKPublicAPI.h"
@@ -17,12 +17,17 @@ class DPKArcs {
 public:
     explicit DPKArcs(const DPKExtContext& context);
 
-    // A drag begins.
+    // A solve or a drag begins.
     void Begin();
-    // Those that the last step has turned inside out, or all but made vanish.
-    std::vector<DPKIntDrag::Opening> FindLost() const;
+    // Those that the solve, or the last step, has turned inside out.
+    std::vector<DPKIntDrag::Opening> FindTurned() const { return findBelow(-Rounding); }
+    // Also those that it has all but made vanish.
+    std::vector<DPKIntDrag::Opening> FindLost() const { return findBelow((1 - Rounding) * LeastShare); }
 
 private:
+    // Of what an arc was open when the solve or the drag began.
+    static constexpr double LeastShare = 0.1, Rounding = 1e-3;
+
     // From one end to the other as seen from the centre, the short way.
     struct Opening {
         double cross, dot;
@@ -30,12 +35,13 @@ private:
     };
     struct Arc {
         const DPKExtGeoObject *shape, *ends[2];
-        Opening begun; // when the drag began
+        Opening begun; // when that began
     };
 
     template <class Param>
     static Opening opening(const Arc& arc, const Param& param);
-    static bool isLost(const Arc& arc);
+    std::vector<DPKIntDrag::Opening> findBelow(double share) const;
+    static bool isBelow(double share, const Arc& arc);
 
     std::vector<Arc> arcs_;
 };

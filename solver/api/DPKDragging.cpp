@@ -1,5 +1,6 @@
 #include "solver/api/DPKDragging.h"
 
+#include "solver/api/DPKArcs.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtGeoObject.h"
 #include "solver/api/DPKSolving.h"
@@ -12,11 +13,7 @@
 #include <iterator>
 
 DPKDragging::DPKDragging(DPKExtContext& context, DPKSolving& solving)
-    : context_(context),
-      objects_(context.Objects()),
-      solving_(solving),
-      writeBack_(solving.WriteBack()),
-      arcs_(context) {}
+    : context_(context), objects_(context.Objects()), solving_(solving), writeBack_(solving.WriteBack()) {}
 
 // --- the hand --------------------------------------------------------------------------------------------------------
 
@@ -41,7 +38,7 @@ int DPKDragging::MoveObjects(std::span<const DPKHandle> handles, double dx, doub
 void DPKDragging::begin(std::span<const DPKHandle> handles) {
     dragged_.assign(handles.begin(), handles.end());
     context_.Drag().Begin(context_.NextStamp());
-    arcs_.Begin();
+    solving_.Arcs().Begin();
     handWay_ = {};
     begun_.clear();
     // A polyline bends and turns, so no point of it says where the hand is: each goes on from its place.
@@ -86,7 +83,7 @@ int DPKDragging::follow(const Geo2DMotion& from, double dx, double dy) {
         result = moveBy(part * dx, part * dy);
         context_.Drag().ForgetTargets(); // a part of the way begins where they are
         if (result == DPK_OK) {
-            const std::vector<DPKIntDrag::Opening> lost = arcs_.FindLost();
+            const std::vector<DPKIntDrag::Opening> lost = solving_.Arcs().FindLost();
             if (lost.empty()) {
                 context_.Drag().LetGoOfOpened();
                 return DPK_OK;

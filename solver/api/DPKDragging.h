@@ -7,7 +7,7 @@
 // It serves the drags of one structure, one after the other.
 #pragma once
 
-#include "solver/api/DPKArcs.h"
+#include "solver/api/DPKPublicAPI.h"
 #include "solver/core/DPKValues.h"
 
 #include <span>
@@ -54,7 +54,6 @@ private:
     DPKSolving& solving_;
     DPKWriteBack& writeBack_;
 
-    DPKArcs arcs_;
     Handles dragged_;
     std::vector<std::pair<DPKIntGeoObject*, DPKValues>> begun_; // where what is dragged was when it began
     Geo2DMotion handWay_;                                       // since then

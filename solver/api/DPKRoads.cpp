@@ -1,5 +1,6 @@
 #include "solver/api/DPKRoads.h"
 
+#include "solver/api/DPKArcs.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtGeoObject.h"
 #include "solver/api/DPKSolving.h"
@@ -25,7 +26,7 @@ int DPKRoads::ApplyChanges() {
     context_.ClearAborted();
     if (context_.PollAbort()) return DPKStopped;
     if (!context_.Pending()) return DPKDone;
-    const bool wasSolved = solving_.DidAllHold() && !context_.IsStructureChanged();
+    const bool didAllHold = solving_.DidAllHold(), wasSolved = didAllHold && !context_.IsStructureChanged();
     if (context_.IsStructureChanged()) size_ = 0;
     // What equations gave for values that failed says nothing about the drawing; nor does what stood in for an answer.
     if ((context_.Status() & DPKStatus::Violated) || (context_.Fallback() & DPKFallback::Unanswered))
@@ -33,6 +34,8 @@ int DPKRoads::ApplyChanges() {
     context_.BeginStep();
     context_.ClearFallback(~0u);
     solving_.Begin();
+    solving_.Arcs().Begin();
+    context_.Drag().LetGoOfAll();
     int result = walkUntilAllHolds();
     // Lines that are parallel but for a rounding cross somewhere, too. Only what all constraints lead to at once is
     // meant.
@@ -40,6 +43,8 @@ int DPKRoads::ApplyChanges() {
         solving_.Restart();
         result = walk(DPKRoad::Whole);
     }
+    // What was never solved may as well be drawn inside out.
+    if (didAllHold && result == DPKDone && doesAllHold()) result = keepArcsOpen();
     // One that was stopped early has left the status of the solve before.
     const bool holds = result != DPKStopped && doesAllHold();
     if (result == DPKDone && !holds && ((wasSolved && isAnyMovedInVain()) || isAnyOutOfSight())) {
@@ -56,8 +61,8 @@ int DPKRoads::walkUntilAllHolds() {
     int result = DPKDone;
     bool isFirst = true;
     DPKRoad beforeContacts = DPKRoad::RigidParts;
-    for (const DPKRoad road : {DPKRoad::RigidParts, DPKRoad::OtherSides, DPKRoad::Whole, DPKRoad::OtherContacts,
-                               DPKRoad::WithoutSurplus}) {
+    for (const DPKRoad road :
+         {DPKRoad::RigidParts, DPKRoad::OtherSides, DPKRoad::Whole, DPKRoad::OtherContacts, DPKRoad::WithoutSurplus}) {
         if (!isOpen(road)) continue;
         if (!std::exchange(isFirst, false)) solving_.Restart();
         result = walk(road);
@@ -68,6 +73,23 @@ int DPKRoads::walkUntilAllHolds() {
     }
     // Other contacts in vain leave the drawing as it was: the road before has gained more.
     return result == DPKDone && lastRoad_ == DPKRoad::OtherContacts ? walk(beforeContacts) : result;
+}
+
+// Where arcs were turned inside out, all others had better give way; but if they can't, the constraints count.
+int DPKRoads::keepArcsOpen() {
+    std::vector<DPKIntDrag::Opening> turned = solving_.Arcs().FindTurned();
+    if (turned.empty()) return DPKDone;
+    const DPKRoad road = lastRoad_;
+    int result = DPKDone;
+    while (result == DPKDone && doesAllHold() && context_.Drag().KeepOpen(turned)) {
+        solving_.Restart();
+        result = walk(DPKRoad::Whole);
+        turned = solving_.Arcs().FindTurned();
+    }
+    if (result == DPKStopped || (doesAllHold() && turned.empty())) return result;
+    context_.Drag().LetGoOfAll();
+    solving_.Restart();
+    return walk(road);
 }
 
 bool DPKRoads::isOpen(DPKRoad road) {

@@ -1,7 +1,8 @@
 // Brings a drawing after its edits, on the first road that leads to a solution in which everything holds.
 //
 // Each road begins from the drawing as it was. When none leads there, what the last one found is left standing as far
-// as it has gained anything, or else the drawing.
+// as it has gained anything, or else the drawing. A solution that turns arcs inside out only counts if there is no
+// other with everything at once.
 #pragma once
 
 #include "solver/api/DPKObjectTable.h"
@@ -14,8 +15,8 @@ class DPKSolving;
 class DPKWriteBack;
 
 // In the order in which they are tried: the drawing in rigid parts; the same with constraints on the other of their two
-// sides; everything at once; with circles that touch from another side than the drawing tells; without what follows from
-// other constraints.
+// sides; everything at once; with circles that touch from another side than the drawing tells; without what follows
+// from other constraints.
 enum class DPKRoad { RigidParts, OtherSides, Whole, OtherContacts, WithoutSurplus };
 inline constexpr std::size_t DPKRoadCount = 5;
 
@@ -35,6 +36,7 @@ private:
     using Constraints = std::vector<DPKExtConstraint*>;
 
     int walkUntilAllHolds();
+    int keepArcsOpen();
     bool isOpen(DPKRoad road);
     int walk(DPKRoad road);
     int changeSides(const Constraints& leftOut);

@@ -1,5 +1,6 @@
 #include "solver/api/DPKSolving.h"
 
+#include "solver/api/DPKArcs.h"
 #include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
@@ -15,12 +16,18 @@ DPKSolving::~DPKSolving() = default;
 
 DPKCluster& DPKSolving::Root() const { return decomposition_->Root(); }
 
+DPKArcs& DPKSolving::Arcs() {
+    if (!arcs_) arcs_ = std::make_unique<DPKArcs>(context_);
+    return *arcs_;
+}
+
 // --- what changes between solves -------------------------------------------------------------------------------------
 
 void DPKSolving::ForgetStructure() {
     decomposition_.reset();
     surplus_.Forget();
     figures_.reset();
+    arcs_.reset();
     context_.SetPending(DPKPending::Structure | DPKPending::Values);
 }
 

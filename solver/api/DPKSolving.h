@@ -17,6 +17,7 @@
 #include <span>
 #include <vector>
 
+class DPKArcs;
 class DPKCluster;
 class DPKDecomposition;
 class DPKExtContext;
@@ -56,6 +57,7 @@ public:
     DPKCluster& Root() const;
     DPKIntFigures& Figures() const { return *figures_; }
     DPKWriteBack& WriteBack() { return writeBack_; }
+    DPKArcs& Arcs();
     // Where the global frame lies, seen from the root.
     Geo2DMotion FramePlacement() const;
     // Every point and line gets its place in the global frame. What needn't move stays.
@@ -78,6 +80,7 @@ private:
 
     std::unique_ptr<DPKDecomposition> decomposition_; // null while the structure changes
     std::unique_ptr<DPKIntFigures> figures_;          // of the first tree in which the changes at hand were solved
+    std::unique_ptr<DPKArcs> arcs_;                   // null until somebody asks for them
     bool isBeginning_ = false;                        // no try of these changes has solved anything yet
     std::vector<DPKExtConstraint*> joined_;           // those with a joint
 

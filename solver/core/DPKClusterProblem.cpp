@@ -45,6 +45,7 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster)
         constraints_.push_back(equation);
         for (int i = 0; i < equation->VariableCount(); ++i) gather(equation->Variable(i));
     }
+    gatherArcs();
     chooseAnchors();
     declare(nullptr);
 }
@@ -62,18 +63,13 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
         for (const int i : {0, 1}) gather(static_cast<const DPKIntConstraint*>(constraint)->GeoObject(i));
     }
     for (DPKIntGeoObject* object : moved_) gather(object);
-    const std::vector<DPKIntDrag::Opening>& openings = cluster.Context()->Drag().Openings();
     const std::size_t tied = nested_.size();
-    for (const DPKIntDrag::Opening& arc : openings)
-        for (DPKIntPoint* point : {arc.centre, arc.from, arc.to}) gather(point);
+    gatherArcs();
     const int firstBody = static_cast<int>(cluster.GeoObjects().size());
     for (int body = 0; body < static_cast<int>(bodyUses_.size()); ++body)
         isAnchor_.push_back(!around.MayMove(firstBody + body));
     gatherOutermost();
     declare(&around);
-    for (const auto& [centre, from, to, least, size] : openings)
-        if (centre->IsInProblem() && from->IsInProblem() && to->IsInProblem())
-            problem_->KeepOpen(centre->ProblemIndices(), from->ProblemIndices(), to->ProblemIndices(), least, size);
     for (std::size_t i = tied; i < nested_.size(); ++i) // they only tell how open an arc is, or how far a body goes
         for (const int coordinate : {0, 1}) problem_->SetDerived(nested_[i].object->FirstProblemIndex() + coordinate);
     letPointsRest();
@@ -165,6 +161,12 @@ void DPKClusterProblem::gather(DPKIntVariable* variable) {
     variables_.push_back(variable);
 }
 
+// Those that are to be kept open.
+void DPKClusterProblem::gatherArcs() {
+    for (const DPKIntDrag::Opening& arc : cluster_.Context()->Drag().Openings())
+        for (DPKIntPoint* point : {arc.centre, arc.from, arc.to}) gather(point);
+}
+
 // Of a body also the point that its turns send farthest takes part: or no step would heed how far that goes.
 void DPKClusterProblem::gatherOutermost() {
     std::vector<const DPKIntGeoObject*> pivots(bodyUses_.size());
@@ -245,6 +247,9 @@ void DPKClusterProblem::declare(const DPKClusterSurroundings* around) {
     }
     for (DPKIntVariable* variable : variables_) variable->DeclareVariables(problem_.get());
     for (const DPKIntGenericConstraint* constraint : constraints_) constraint->AddToProblem(problem_.get());
+    for (const auto& [centre, from, to, least, size] : context->Drag().Openings())
+        if (centre->IsInProblem() && from->IsInProblem() && to->IsInProblem())
+            problem_->KeepOpen(centre->ProblemIndices(), from->ProblemIndices(), to->ProblemIndices(), least, size);
 }
 
 void DPKClusterProblem::Restart() {

@@ -57,6 +57,7 @@ private:
 
     void gather(DPKIntGeoObject* object);
     void gather(DPKIntVariable* variable);
+    void gatherArcs();
     void gatherOutermost();
     void chooseAnchors();
     void declare(const DPKClusterSurroundings* around); // null when all may move

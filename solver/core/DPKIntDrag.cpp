@@ -61,6 +61,11 @@ void DPKIntDrag::LetGoOfOpened() {
     if (std::erase_if(openings_, isOpened) > 0) ++openingsNumber_;
 }
 
+void DPKIntDrag::LetGoOfAll() {
+    openings_.clear();
+    ++openingsNumber_;
+}
+
 void DPKIntDrag::ForgetStep() {
     for (const auto& [problem, memory] : memories_) memory->ForgetStep();
 }

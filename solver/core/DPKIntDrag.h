@@ -48,7 +48,8 @@ public:
     void SetTargets(Targets targets) { targets_ = std::move(targets); }
     void ForgetTargets() { targets_.clear(); }
 
-    // An arc that would vanish: seen from its centre, there has to be at least this angle from one end to the other.
+    // --- arcs, also those of a solve ---
+    // One that would vanish: seen from its centre, there has to be at least this angle from one end to the other.
     // Its sign is the way round, the size that of the arc.
     struct Opening {
         DPKIntPoint *centre, *from, *to;
@@ -58,6 +59,7 @@ public:
     bool KeepOpen(const std::vector<Opening>& openings);
     // After a step: those that are by far open again are free.
     void LetGoOfOpened();
+    void LetGoOfAll();
     const std::vector<Opening>& Openings() const { return openings_; }
     // The same as long as these are.
     uint64_t OpeningsNumber() const { return openingsNumber_; }

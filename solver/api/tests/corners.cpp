@@ -134,4 +134,29 @@ TEST_F(Corners, SegmentsEndSmoothly) {
         }
 }
 
+// Floor and wall are joined by an arc that touches only the floor. A longer wall pushes the end of the arc down past
+// the other one. That gives way, or the arc would vanish and come back as nearly a whole circle.
+TEST_F(Corners, DontTurnInsideOutWhenAValueChanges) {
+    for (const double height : {22, 26})
+        for (const bool isNew : {false, true}) {
+            SCOPED_TRACE(testing::Message() << height << ", " << isNew);
+            const DPKHandle first = FixedPoint(0, 0), begin = Point(18, 0), end = Point(20, 2),
+                            top = FixedPoint(20, 20);
+            const DPKHandle floor = Line(0, 0, 1, 0), wall = Line(20, 2, 0, 1), arc = Circle(18, 2, 2);
+            for (const DPKHandle point : {first, begin}) DPKCreateIncidence(context, point, floor);
+            for (const DPKHandle point : {end, top}) DPKCreateIncidence(context, point, wall);
+            for (const DPKHandle point : {begin, end}) DPKCreateIncidence(context, point, arc);
+            DPKCreateTangency(context, arc, floor);
+            DPKCreateRadius(context, 2, arc);
+            const DPKHandle length = isNew ? 0 : DPKCreateDistance(context, 18, end, top);
+            ExpectSolved();
+            isNew ? DPKCreateDistance(context, height, end, top) : Edit(length, 0, height);
+            ExpectSolved();
+            EXPECT_NEAR(Distance(end, top), height, 2e-6);
+            const double ax = X(begin) - X(arc), ay = Y(begin) - Y(arc), bx = X(end) - X(arc), by = Y(end) - Y(arc);
+            EXPECT_GT(ax * by - ay * bx, 0);
+            for (const DPKHandle object : {first, begin, end, top, floor, wall, arc}) DPKRemoveObject(context, object);
+        }
+}
+
 } // namespace

@@ -6,7 +6,7 @@
 // had to go only a little, and so on.
 //
 //   STEPS=100000 SEED=7 test_solver_api_random_drawings     prints rates for 10,000 and the first sessions of each kind
-//   --gtest_filter=*Outlines  only works on outlines of parts
+//   --gtest_filter=*Outlines* only works on outlines of parts
 //   STEPS=1 SEED=1234 ...     repeats one such session and shows the figure at each fault; with DPK_SCR=TRUE and
 //                             TEMP=folder, the calls are written down as a program
 
