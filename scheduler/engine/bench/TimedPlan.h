@@ -2,10 +2,12 @@
 
 #include "scheduler/base/TQXAbortProc.h"
 #include "scheduler/engine/engine.h"
+#include "scheduler/engine/tests/support/ObjectNames.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -20,10 +22,12 @@ struct Timer : TQXAbortProc {
 // A plan whose search is timed from the beginning of the generation on. Others fill it, and tell a lower bound.
 class TimedPlan {
 public:
-    TimedPlan() { s.SetAbortProc(&timer); }
+    explicit TimedPlan(unsigned seed) : random_(seed) { s.SetAbortProc(&timer); }
     ~TimedPlan() { IQXEScheduler::destroy(s); }
     TimedPlan(const TimedPlan&) = delete;
     TimedPlan& operator=(const TimedPlan&) = delete;
+
+    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
 
     // Seconds to the first schedule without a goal; -1: none.
     double first() {
@@ -50,9 +54,19 @@ public:
 
 protected:
     IQXEScheduler& s = IQXEScheduler::create("Project");
+    std::mt19937 random_;
+    ObjectNames names_;
+    std::string text_; // calls objects by these names
 
-private:
-    bool prepare() { return !(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()); }
+    bool prepare() {
+        if (s.PreGenerate()) return false;
+        PDParseError error;
+        if (!PDParse(text_.c_str(), names_, &s, &error)) {
+            std::printf("error %d in line %d of:\n%s\n", error.code, error.line, text_.c_str());
+            return false;
+        }
+        return !(s.Generate() || s.PostGenerate() || s.Calculate());
+    }
 };
 
 struct TimedOptions {

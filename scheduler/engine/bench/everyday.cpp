@@ -1,7 +1,6 @@
 #include "scheduler/engine/bench/TimedPlan.h"
 
 #include <memory>
-#include <random>
 
 // Plans that people make every day: who does what and when. Jobs need somebody from a pool, or one certain person, a
 // crew or a machine, come in phases and orders, and take what is delivered. From the beginning of the generation on:
@@ -15,7 +14,7 @@ namespace {
 
 class Everyday : public TimedPlan {
 public:
-    Everyday(unsigned seed, int count, int unit, bool away) : random_(seed), unit_(unit) {
+    Everyday(unsigned seed, int count, int unit, bool away) : TimedPlan(seed), unit_(unit) {
         makeResources(count);
         for (int i = 0; i < count; ++i) addJob(i);
         if (pick(0, 1)) addPhases(count);
@@ -27,7 +26,6 @@ public:
     long bound() const { return long(leastUnits()) * unit_; }
 
 private:
-    std::mt19937 random_;
     const int unit_;
     std::vector<IQXEJob*> jobs_;
     std::vector<int> durations_;
@@ -37,7 +35,6 @@ private:
     IQXEDiscreteResource* crew_ = nullptr;
     std::vector<std::pair<int, long>> work_; // of each pool, machine and crew
 
-    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
     int leastUnits() const {
         long least = 0;
         for (const long end : ends_) least = std::max(least, end);

@@ -1,10 +1,6 @@
 #include "scheduler/engine/bench/TimedPlan.h"
-#include "scheduler/engine/tests/support/ObjectNames.h"
 
-#include <functional>
 #include <map>
-#include <memory>
-#include <random>
 
 // Unusual mixtures of all that can be said about a plan. Each is made around a schedule that is then forgotten, and
 // everything said is true of that: so there is a schedule, and whoever plans may expect one at once.
@@ -19,7 +15,7 @@ constexpr int day = 8; // hours
 
 class Mixture : public TimedPlan {
 public:
-    Mixture(unsigned seed, int count, const TimedOptions& options) : random_(seed), unit_(units[seed % 3]) {
+    Mixture(unsigned seed, int count, const TimedOptions& options) : TimedPlan(seed), unit_(units[seed % 3]) {
         makePeople(count);
         for (const auto& [name, say] : statements()) {
             has_[name] = options.names.empty() ? pick(0, 2) == 0 : options.wants(name);
@@ -30,17 +26,11 @@ public:
             if (has_[name]) (this->*say)();
     }
 
-    // Seconds to the first schedule; -1: none.
+    // Seconds to the first schedule, or to the end of the search for the shortest; -1: none.
     double find(bool hasGoal) {
-        if (hasGoal) IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
-        timer.start = seconds();
-        if (s.PreGenerate()) return -1;
-        PDParseError error;
-        if (!PDParse(text_.c_str(), names_, &s, &error))
-            std::printf("error %d in line %d of:\n%s\n", error.code, error.line, text_.c_str());
-        if (s.Generate() || s.PostGenerate() || s.Calculate()) return -1;
-        const bool found = s.SkipToNextSolution() == ssFound || (hasGoal && s.GetBestSoFarSolution());
-        return found ? seconds() - timer.start : -1;
+        if (!hasGoal) return first();
+        bool isProven = false;
+        return shortest(isProven) < 0 ? -1 : seconds() - timer.start;
     }
 
     std::string kinds; // of statements
@@ -55,7 +45,6 @@ private:
     };
     using Say = void (Mixture::*)();
 
-    std::mt19937 random_;
     const int unit_;
     std::map<std::string, bool> has_;
     std::vector<IQXEResource*> people_, machines_;
@@ -63,8 +52,6 @@ private:
     std::vector<std::vector<int>> skills_;
     std::vector<IQXEResourcePool*> pools_;
     std::vector<Job> jobs_;
-    ObjectNames names_;
-    std::string text_;
 
     static std::vector<std::pair<const char*, Say>> statements() {
         return {{"open", &Mixture::nothing},     {"speeds", &Mixture::nothing},   {"teams", &Mixture::nothing},
@@ -76,7 +63,6 @@ private:
     }
     void nothing() {} // said with each job
 
-    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
     bool isOneOf(const char* kind, int all) { return has_[kind] && pick(1, all) == 1; }
     Job& anyJob() { return jobs_[pick(0, int(jobs_.size()) - 1)]; }
     int end() const {

@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <numeric>
-#include <random>
 #include <set>
 
 // Plans of a shape of their own: where nearly everything hangs on one person, one machine or one date, or short jobs
@@ -14,9 +13,7 @@ namespace {
 // A plan that is being made, with what bounds its length: chains, and the work of people and machines.
 class Plan : public TimedPlan {
 public:
-    explicit Plan(unsigned seed) : random_(seed) {}
-
-    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
+    using TimedPlan::TimedPlan;
 
     // A person, or a machine.
     int addPerson() {
@@ -120,7 +117,6 @@ private:
         Row people;
     };
 
-    std::mt19937 random_;
     std::vector<Job> jobs_;
     std::vector<IQXEResource*> people_;
     std::vector<Pool> pools_;

@@ -1,9 +1,4 @@
 #include "scheduler/engine/bench/TimedPlan.h"
-#include "scheduler/engine/tests/support/ObjectNames.h"
-
-#include <algorithm>
-#include <memory>
-#include <random>
 
 // Small plans whose best schedule is hard to prove: their goals add up weighted starts, lateness, distances from wished
 // dates, and what those who work cost. How many take more than a second until it is proven.
@@ -79,7 +74,7 @@ constexpr Kind kinds[] = {
 class Plan : public TimedPlan {
 public:
     Plan(const Kind& kind, unsigned seed, int fewest)
-        : random_(seed),
+        : TimedPlan(seed),
           unit_(seed % 2 ? 3600 : 1),
           features_(kind.always | (kind.sometimes ? unsigned(random_()) & kind.sometimes : 0)) {
         makePeople();
@@ -103,13 +98,7 @@ public:
     // What the goals reach; empty: no proven schedule in the time.
     std::vector<int> solve() {
         timer.start = seconds();
-        if (s.PreGenerate()) return {};
-        PDParseError error;
-        if (!PDParse(text_.c_str(), names_, &s, &error)) {
-            std::printf("error %d in line %d of:\n%s\n", error.code, error.line, text_.c_str());
-            return {};
-        }
-        state_ = s.Generate() || s.PostGenerate() || s.Calculate() ? ssNone : s.SkipToNextSolution();
+        state_ = prepare() ? s.SkipToNextSolution() : ssNone;
         if (state_ != ssFound) return {};
         s.GetCurrentSolution();
         std::vector<int> reached;
@@ -127,7 +116,6 @@ public:
     SolutionState state() const { return state_; }
 
 private:
-    std::mt19937 random_;
     const int unit_;
     const unsigned features_;
     SolutionState state_ = ssNone;
@@ -144,11 +132,8 @@ private:
     std::vector<IQXEJob*> shortened_; // by the first goals
     std::vector<IQXEIntVariable*> costs_;
     std::vector<std::string> modes_;
-    ObjectNames names_;
-    std::string text_;
 
     bool has(Feature feature) const { return features_ & feature; }
-    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
     int span() const { return work_ / int(people_.size()) + 4; }  // in which all can be done, more or less
     int beside() { return has(uneven) ? pick(0, unit_ - 1) : 0; } // a whole number of units
     int pickDate() { return pick(0, span()) * unit_; }

@@ -1,8 +1,5 @@
 #include "scheduler/engine/bench/TimedPlan.h"
 
-#include <memory>
-#include <random>
-
 // Plans with little time to lose. Each is made around a schedule that is then forgotten: so there is one, though people
 // are busy nearly all the time, and whoever plans may expect it at once. How long the first schedule takes, from the
 // beginning of the generation on, and how many plans have none by then.
@@ -62,7 +59,7 @@ constexpr Kind kinds[] = {
 
 class TightPlan : public TimedPlan {
 public:
-    TightPlan(unsigned seed, const Kind& kind, int count) : random_(seed), kind_(kind) {
+    TightPlan(unsigned seed, const Kind& kind, int count) : TimedPlan(seed), kind_(kind) {
         makeResources(count);
         const int atOnce = people_;
         for (int i = 0; i < atOnce; ++i) projects_.push_back({pick(5, 10), {}, 0});
@@ -94,7 +91,6 @@ private:
         std::vector<int> people;
     };
 
-    std::mt19937 random_;
     const Kind& kind_;
     int people_ = 0, machines_ = 0, crew_ = 0;
     std::vector<IQXEResource*> resources_; // people, then machines
@@ -107,7 +103,6 @@ private:
     int done_ = 0; // of the projects: they come first
 
     static bool goesOnFirst(const Project& a, const Project& b) { return a.finish < b.finish; }
-    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
     bool isOneOf(int ofTen) { return pick(0, 9) < ofTen; }
     int slack(int hours) { return hour * pick(0, hours); }
 
