@@ -125,8 +125,6 @@ function(house_messages)
             COMMAND ${CMAKE_COMMAND} -E copy ${file} ${HOUSE_OUTPUT}/${name} DEPENDS ${file})
         add_custom_target(messages_${name} ALL DEPENDS ${HOUSE_OUTPUT}/${name})
         get_filename_component(library ${file} NAME_WE)
-        if(TARGET ${library})
-            add_dependencies(${library} messages_${name}) # a program that is built alone needs its texts, too
-        endif()
+        add_dependencies(${library} messages_${name}) # a program that is built alone needs its texts, too
     endforeach()
 endfunction()
