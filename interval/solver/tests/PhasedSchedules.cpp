@@ -1,4 +1,5 @@
 #include "interval/solver/smallplans/PhasedSchedules.h"
+#include "interval/solver/tests/support/AllSchedules.h"
 #include <gtest/gtest.h>
 #include <random>
 
@@ -14,7 +15,8 @@ int pick(std::mt19937& random, int low, int high) { return low + static_cast<int
 
 // Mostly there is a best date; sometimes a worst one.
 std::vector<SmallPlan::Bend> randomCosts(std::mt19937& random, int last) {
-    const int date = pick(random, 0, last), before = date * pick(random, 0, 4), after = (last - date) * pick(random, 0, 4);
+    const int date = pick(random, 0, last), before = date * pick(random, 0, 4),
+              after = (last - date) * pick(random, 0, 4);
     const bool isBest = pick(random, 0, 3) > 0;
     std::vector<SmallPlan::Bend> bends;
     if (date > 0) bends.push_back({0, isBest ? before : after});
@@ -62,65 +64,6 @@ SmallPlan randomPlan(unsigned seed) {
     plan.windows.push_back({0, end});
     return plan;
 }
-
-// Of all schedules, placing one task after the other.
-class AllSchedules {
-public:
-    explicit AllSchedules(const SmallPlan& plan) : plan(plan) { place(0, 0); }
-
-    Value least = SmallPlan::impossible;
-
-    // Nothing: it can't be.
-    std::optional<Value> costOf(const std::vector<int>& starts, const std::vector<int>& ways) {
-        Value cost = 0;
-        times.clear();
-        for (int task = 0; task < count; ++task) {
-            const SmallPlan::Way& way = plan.tasks[task].ways[ways[task]];
-            times.push_back({starts[task], starts[task] + way.duration, way.crew});
-            if (!isPossible()) return {};
-            cost += SmallPlan::costAt(way.bends, starts[task]);
-        }
-        return cost;
-    }
-
-private:
-    struct Times {
-        int start, finish, crew;
-    };
-    const SmallPlan& plan;
-    std::vector<Times> times; // by task
-
-    int timeOf(int time) const { return plan.isFinish(time) ? times[time / 2].finish : times[time / 2].start; }
-
-    void place(int task, Value cost) {
-        if (task == count) least = cost;
-        for (const SmallPlan::Way& way : plan.tasks[std::min(task, count - 1)].ways)
-            for (int start = 0; task < count && start + way.duration <= end; ++start) {
-                const Value sum = cost + SmallPlan::costAt(way.bends, start);
-                times.resize(task);
-                times.push_back({start, start + way.duration, way.crew});
-                if (sum < least && isPossible()) place(task + 1, sum);
-            }
-    }
-
-    bool isPossible() const {
-        const int placed = static_cast<int>(times.size());
-        int beginning = end; // of the phase
-        for (int task = 0; task < std::min(placed, phase); ++task) beginning = std::min(beginning, times[task].start);
-        for (const auto& [first, second, lag] : plan.orders) {
-            if (plan.taskOf(first) >= std::min(placed, count) || (second < 2 * count && second / 2 >= placed)) continue;
-            if (timeOf(first) + lag > (second < 2 * count ? timeOf(second) : beginning)) return false;
-        }
-        for (int time = 0; time < end; ++time) {
-            std::vector<int> left = plan.counts;
-            for (int task = 0; task < placed; ++task)
-                if (times[task].start <= time && time < times[task].finish)
-                    for (const Need& need : plan.tasks[task].crews[times[task].crew]) left[need.kind] -= need.count;
-            if (left[0] < 0 || left[1] < 0) return false;
-        }
-        return true;
-    }
-};
 
 } // namespace
 

@@ -1,4 +1,5 @@
 #include "interval/solver/smallplans/TightSchedules.h"
+#include "interval/solver/tests/support/AllSchedules.h"
 #include <gtest/gtest.h>
 #include <random>
 
@@ -35,54 +36,19 @@ SmallPlan randomPlan(unsigned seed) {
     return plan;
 }
 
-bool isPossible(const SmallPlan& plan, const std::vector<int>& starts) {
-    for (const auto& [first, second, lag] : plan.orders)
-        if (starts[plan.taskOf(first)] + lag > starts[plan.taskOf(second)]) return false;
-    for (int time = 0; time < end; ++time) {
-        std::vector<int> left = plan.counts;
-        for (int task = 0; task < count; ++task)
-            if (starts[task] <= time && time < starts[task] + plan.tasks[task].ways[0].duration)
-                for (const Need& need : plan.tasks[task].crews[0]) left[need.kind] -= need.count;
-        if (left[0] < 0 || left[1] < 0) return false;
-    }
-    return true;
-}
-
-Value costOf(const SmallPlan& plan, const std::vector<int>& starts) {
-    Value cost = 0;
-    for (int task = 0; task < count; ++task) cost += SmallPlan::costAt(plan.tasks[task].ways[0].bends, starts[task]);
-    return cost;
-}
-
-void tryStarts(const SmallPlan& plan, std::vector<int>& starts, Value& least) {
-    if (starts.size() == count) {
-        if (const Value cost = costOf(plan, starts); cost < least && isPossible(plan, starts)) least = cost;
-        return;
-    }
-    const int last = end - plan.tasks[starts.size()].ways[0].duration;
-    for (int start = 0; start <= last; ++start) {
-        starts.push_back(start);
-        tryStarts(plan, starts, least);
-        starts.pop_back();
-    }
-}
-
 } // namespace
 
 TEST(TightSchedules, CostLeastOfAll) {
     for (unsigned seed = 0; seed < 1000; ++seed) {
         const SmallPlan plan = randomPlan(seed);
-        std::vector<int> starts;
-        Value least = SmallPlan::impossible;
-        tryStarts(plan, starts, least);
+        AllSchedules all(plan);
         Core core;
         long work = 100'000'000;
         TightSchedules schedules(plan);
         EXPECT_TRUE(schedules.run(core, SmallPlan::impossible, work));
-        ASSERT_EQ(schedules.cost, least) << "seed " << seed;
-        if (least == SmallPlan::impossible) continue;
-        EXPECT_TRUE(isPossible(plan, schedules.starts)) << "seed " << seed;
-        EXPECT_EQ(costOf(plan, schedules.starts), least) << "seed " << seed;
+        ASSERT_EQ(schedules.cost, all.least) << "seed " << seed;
+        if (all.least == SmallPlan::impossible) continue;
+        EXPECT_EQ(all.costOf(schedules.starts, schedules.ways), all.least) << "seed " << seed;
     }
 }
 
