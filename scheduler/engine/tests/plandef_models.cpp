@@ -149,8 +149,7 @@ double bestWorth(const std::string& text) {
     IQXEMaximize::create(&worth, &p.s);
     p.s.PreGenerate();
     EXPECT_EQ(p.read(text).code, 0);
-    if (!p.calculate() || p.s.SkipToNextSolution() != ssFound) return -1;
-    p.s.GetCurrentSolution();
+    if (!p.findSolution()) return -1;
     double low = 0, high = 0;
     worth.GetValue(low, high);
     EXPECT_NEAR(low, high, 1e-3);
@@ -281,12 +280,8 @@ TEST(PlandefModels, LoadsAreSharedEvenlyAtOnce) {
     }
     for (int i = 1; i <= carriers; ++i) text += "most >= " + sums[i] + "; ";
     ASSERT_EQ(p.read(text).code, 0);
-    ASSERT_TRUE(p.calculate());
-    ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
-    p.s.GetCurrentSolution();
-    int low = 0, high = 0;
-    most.GetValue(low, high);
-    EXPECT_EQ(low, (total + carriers - 1) / carriers);
+    ASSERT_TRUE(p.findSolution());
+    EXPECT_EQ(p.valueOf(most), (total + carriers - 1) / carriers);
 }
 
 // Areas, prices, speeds, lots, squares: calculus knows the best.
@@ -354,9 +349,7 @@ TEST(PlandefModels, NarrowedSolutionsKeepToAllRealGoals) {
     const char* text = "C.Start >= A.Finish; x = (0.4 * A.Finish + 0.1 * A.Start + 0.6 * D.Finish) / 6.0;"
                        "y = 0.9 * A.Finish + 0.9 * B.Finish;";
     ASSERT_EQ(p.read(text).code, 0);
-    ASSERT_TRUE(p.calculate());
-    ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
-    p.s.GetCurrentSolution();
+    ASSERT_TRUE(p.findSolution());
     for (const auto& [job, start] : {std::pair(&a, 0), std::pair(&b, 6)}) {
         int low = 0, high = 0;
         job->GetStartValue(low, high);
@@ -405,9 +398,7 @@ TEST(PlandefModels, NarrowedSolutionsShowWhatTwoRealGoalsReach) {
         p.s.SetSolutionOption(IQXEScheduler::soNarrowed);
         p.s.PreGenerate();
         ASSERT_EQ(p.read(text).code, 0);
-        ASSERT_TRUE(p.calculate());
-        ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
-        p.s.GetCurrentSolution();
+        ASSERT_TRUE(p.findSolution());
         for (const auto& [goal, best] : {std::pair(one, first), std::pair(other, second)}) {
             double low = 0, high = 0;
             goal->GetValue(low, high);
@@ -426,7 +417,7 @@ TEST(PlandefModels, ManyDigitsWereRoundedAtTheLast) {
         p.real("share").SetValue(typed);
         p.s.PreGenerate();
         ASSERT_EQ(p.read("real total; share = total / 6.0; total = 2.7 * A.Finish + 0.1 * B.Start;").code, 0);
-        EXPECT_EQ(p.calculate() && p.s.SkipToNextSolution() == ssFound, std::abs(typed - 41 / 30.0) < 1e-12) << typed;
+        EXPECT_EQ(p.findSolution(), std::abs(typed - 41 / 30.0) < 1e-12) << typed;
     }
 }
 
@@ -446,7 +437,7 @@ TEST(PlandefModels, DecimalsMayCancel) {
         p.real("b");
         p.s.PreGenerate();
         ASSERT_EQ(p.read(text).code, 0);
-        EXPECT_TRUE(p.calculate() && p.s.SkipToNextSolution() == ssFound) << text;
+        EXPECT_TRUE(p.findSolution()) << text;
     }
 }
 

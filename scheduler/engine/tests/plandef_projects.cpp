@@ -321,9 +321,7 @@ TEST(PlandefProjects, GoalsOnOpenDurationsAreReachedAtOnce) {
             IQXEMaximize::create(&total, &p.s);
             p.s.PreGenerate();
             ASSERT_EQ(p.read(text).code, 0);
-            ASSERT_TRUE(p.calculate());
-            ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
-            p.s.GetCurrentSolution();
+            ASSERT_TRUE(p.findSolution());
             double low = 0, high = 0;
             total.GetValue(low, high);
             EXPECT_NEAR(high, by == By::people ? mostForTwo : most, 1e-3);
@@ -377,12 +375,8 @@ TEST(PlandefProjects, TheLeastSumOfWeightedFinishesIsProven) {
     IQXEMinimize::create(&cost, &p.s);
     p.s.PreGenerate();
     ASSERT_EQ(p.read(text + ";").code, 0);
-    ASSERT_TRUE(p.calculate());
-    ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
-    p.s.GetCurrentSolution();
-    int low = 0, high = 0;
-    cost.GetValue(low, high);
-    EXPECT_EQ(low, least);
+    ASSERT_TRUE(p.findSolution());
+    EXPECT_EQ(p.valueOf(cost), least);
 }
 
 // The first goal settles when Early starts, and with it the phase. The others begin later, and are best done in the
@@ -452,12 +446,8 @@ TEST(PlandefProjects, APhaseCanBeginBesideTheHour) {
                      "abs(D.Start - 240) + 2 * max(0, Phase.Finish - 300) + abs(Phase.Start - 480);")
                   .code,
               0);
-    ASSERT_TRUE(p.calculate());
-    ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
-    int least = 0, most = 0;
-    p.s.GetCurrentSolution();
-    cost.GetValue(least, most);
-    EXPECT_EQ(least, 2 * (1080 - 300) + 480 - 39);
+    ASSERT_TRUE(p.findSolution());
+    EXPECT_EQ(p.valueOf(cost), 2 * (1080 - 300) + 480 - 39);
 }
 
 // A lasts long enough to begin the phase in time, though all its jobs want to be late. So only D waits for A, three
@@ -542,8 +532,7 @@ TEST(PlandefProjects, WhatHasNoEndIsNotLookedForLong) {
     open.SetValue(-p.s.GetRealBound(), 7.0);
     IQXEMinimize::create(&open, &p.s);
     p.s.PreGenerate();
-    ASSERT_TRUE(p.calculate());
-    EXPECT_EQ(p.s.SkipToNextSolution(), ssFound);
+    EXPECT_TRUE(p.findSolution());
 }
 
 TEST(PlandefProjects, ARealWithoutLowerEndIsNextToZero) {
@@ -553,9 +542,7 @@ TEST(PlandefProjects, ARealWithoutLowerEndIsNextToZero) {
         IQXERealVariable& free = p.real("free");
         p.s.PreGenerate();
         EXPECT_EQ(p.read(text).code, 0);
-        ASSERT_TRUE(p.calculate());
-        ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
-        p.s.GetCurrentSolution();
+        ASSERT_TRUE(p.findSolution());
         double low = 0, high = 0;
         free.GetValue(low, high);
         EXPECT_EQ(std::pair(low, high), std::pair(value, value)) << text;

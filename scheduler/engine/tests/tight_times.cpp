@@ -15,6 +15,12 @@
 // whoever plans may expect it soon.
 namespace {
 
+// Nothing: the scheduler refuses the project.
+std::optional<ProjectPlan> readPlan(IQXEScheduler& s) {
+    if (s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()) return {};
+    return PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+}
+
 // Small projects, one job after the other, each for somebody with one of six skills.
 class TightTimes {
 public:
@@ -59,8 +65,8 @@ public:
 
     // The times become those of a schedule, if one is found at once or with so much work.
     bool find(long work = 20'000'000) {
-        if (s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()) return false;
-        const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+        const std::optional<ProjectPlan> plan = readPlan(s);
+        if (!plan) return false;
         PlanSearch search(*plan, [] { return false; });
         if (!search.FindFirst()) search.Improve(work, ProjectPlan::never);
         if (!search.HasSchedule() || s.SkipToNextSolution() != ssFound) return false;
@@ -256,8 +262,8 @@ TEST(TightTimes, PhasesOfJobsForTheSamePeopleAreSoonPlanned) {
             }
             if (random() % 2) phase.SetDurationValue(0, finish - start);
         }
-        ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
-        const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+        const std::optional<ProjectPlan> plan = readPlan(s);
+        ASSERT_TRUE(plan);
         EXPECT_TRUE(PlanSearch(*plan, [] { return false; }).FindFirst());
         IQXEScheduler::destroy(s);
     }
@@ -502,8 +508,8 @@ TEST(TightTimes, SomebodyIsLeftForTheOtherWork) {
             job.QXIAttachPool(&last, 1, true, true, nullptr, nullptr);
             time += duration;
         }
-        ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
-        const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+        const std::optional<ProjectPlan> plan = readPlan(s);
+        ASSERT_TRUE(plan);
         PlanSearch search(*plan, [] { return false; });
         if (!search.FindFirst()) search.Improve(20'000'000, ProjectPlan::never);
         EXPECT_TRUE(search.HasSchedule());
@@ -549,8 +555,8 @@ void planOperations(bool areTight) {
             }
             operations.push_back({&stay, d, length});
         }
-    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
-    const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+    const std::optional<ProjectPlan> plan = readPlan(s);
+    ASSERT_TRUE(plan);
     PlanSearch search(*plan, [] { return false; });
     EXPECT_TRUE(search.FindFirst() || search.Improve(1'000'000, ProjectPlan::never));
     ASSERT_EQ(s.SkipToNextSolution(), ssFound);
@@ -585,8 +591,8 @@ TEST(TightTimes, ABusyMachinesTimesAreFoundInOneGo) {
         job.SetDurationValue(1 + i % 7);
         job.QXIAttachResource(&machine, "", true, nullptr, nullptr);
     }
-    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
-    const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+    const std::optional<ProjectPlan> plan = readPlan(s);
+    ASSERT_TRUE(plan);
     const auto neverStops = [] { return false; };
     PlanSearch search(*plan, neverStops);
     ASSERT_TRUE(search.FindFirst());
@@ -621,8 +627,8 @@ TEST(TightTimes, PhasesOfManyJobsThatNeedNobodyAreSoonPlanned) {
             work += duration;
         }
     }
-    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
-    const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+    const std::optional<ProjectPlan> plan = readPlan(s);
+    ASSERT_TRUE(plan);
     PlanSearch search(*plan, [] { return false; });
     ASSERT_TRUE(search.FindFirst());
     search.Improve(10'000'000, 0);
@@ -703,8 +709,8 @@ TEST(TightTimes, WhoeverWatchesStaysToTheEnd) {
     add(other, other, true);
     IQXEConstraintJobOrder::create(tested, watched, jspStartStart, rtEqual, 0, &s);
     IQXEConstraintJobOrder::create(tested, watched, jspFinishFinish, rtLessEqual, 0, &s);
-    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
-    const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+    const std::optional<ProjectPlan> plan = readPlan(s);
+    ASSERT_TRUE(plan);
     PlanSearch search(*plan, [] { return false; });
     ASSERT_TRUE(search.FindFirst());
     EXPECT_EQ(test + other, search.Best().length);

@@ -64,23 +64,30 @@ public:
         s.GetCurrentSolution();
         return true;
     }
+    bool findSolution() {
+        if (!calculate() || s.SkipToNextSolution() != ssFound) return false;
+        s.GetCurrentSolution();
+        return true;
+    }
+    // In the current solution.
+    static int valueOf(IQXEVariable& variable) {
+        int low = 0, high = 0;
+        unsigned truth = 0;
+        variable.GetValue(low, high);
+        if (dynamic_cast<IQXEBoolVariable*>(&variable)) {
+            variable.GetValue(truth);
+            low = high = int(truth);
+        }
+        EXPECT_EQ(low, high);
+        return low;
+    }
     std::vector<std::vector<int>> solutions(const std::vector<IQXEVariable*>& variables) {
         std::set<std::vector<int>> found;
         if (!calculate()) return {};
         while (found.size() < 10'000 && s.SkipToNextSolution() == ssFound) {
             s.GetCurrentSolution();
             std::vector<int> values;
-            for (IQXEVariable* variable : variables) {
-                int low = 0, high = 0;
-                unsigned truth = 0;
-                variable->GetValue(low, high);
-                if (dynamic_cast<IQXEBoolVariable*>(variable)) {
-                    variable->GetValue(truth);
-                    low = high = int(truth);
-                }
-                EXPECT_EQ(low, high);
-                values.push_back(low);
-            }
+            for (IQXEVariable* variable : variables) values.push_back(valueOf(*variable));
             found.insert(values);
         }
         return {found.begin(), found.end()};
@@ -89,8 +96,7 @@ public:
     // The shortest time in which all can be done.
     int shortest() {
         IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
-        if (!calculate() || s.SkipToNextSolution() != ssFound) return -1;
-        s.GetCurrentSolution();
+        if (!findSolution()) return -1;
         int low = 0, high = 0;
         s.QXIGetMainJob()->GetFinishValue(low, high);
         EXPECT_EQ(low, high);
