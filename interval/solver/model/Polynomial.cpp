@@ -12,7 +12,8 @@ using Wide = __int128;
 class PolynomialValue final : public InequalityStatement {
 public:
     PolynomialValue(const WholeSum& sum, Variable value, bool isImplied)
-        : sum(sum), value(value), isImplied(isImplied), narrow(sum, value), wide(sum, value) {
+        : sum(sum), value(value), narrow(sum, value), wide(sum, value) {
+        this->isImplied = isImplied;
         const std::size_t parts = sum.parts.size() + sum.products.size();
         cost = static_cast<int>(4 * parts * parts);
     }
@@ -37,7 +38,6 @@ private:
 
     const WholeSum sum;
     const Variable value;
-    const bool isImplied;
     ProductSum<Value> narrow;
     ProductSum<Wide> wide;
     Size size = Size::unbounded; // for good; present bounds may leave smaller numbers
