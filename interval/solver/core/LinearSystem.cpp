@@ -1,7 +1,6 @@
 #include "interval/solver/core/LinearSystem.h"
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <map>
 
 namespace interval {
@@ -78,12 +77,8 @@ Simplex::Answer LinearSystem::ask() {
 }
 
 Simplex::Answer LinearSystem::askRounded() {
-    const auto numberOf = [](Value limit) {
-        const double size = std::abs(limit) == valueLimit ? std::numeric_limits<double>::infinity() : 1;
-        return static_cast<double>(limit) * size;
-    };
     std::vector<RoundedSimplex::Span> spans;
-    for (const auto& [low, high] : limits) spans.push_back({numberOf(low), numberOf(high)});
+    for (const auto& [low, high] : limits) spans.push_back({RoundedSimplex::endAt(low), RoundedSimplex::endAt(high)});
     if (rounded->ask(std::move(spans))) return Simplex::Answer::possible;
     constexpr int few = 20, more = 40, many = 56;
     for (const int places : {few, more, many}) {

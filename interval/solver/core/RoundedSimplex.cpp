@@ -1,6 +1,7 @@
 #include "interval/solver/core/RoundedSimplex.h"
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 namespace interval {
@@ -9,6 +10,11 @@ namespace {
 constexpr int mostExchanges = 2000, hastyExchanges = 500;
 constexpr double nothing = 1e-9; // factors below it are rounding, and so are distances, as a share of the value
 } // namespace
+
+double RoundedSimplex::endAt(Value limit) {
+    const auto end = static_cast<double>(limit);
+    return std::abs(limit) == valueLimit ? std::copysign(std::numeric_limits<double>::infinity(), end) : end;
+}
 
 RoundedSimplex::RoundedSimplex(int variables, std::vector<std::vector<Summand>> sums)
     : variables(variables), values(variables) {

@@ -13,6 +13,7 @@ public:
     struct Span {
         double low, high;
     };
+    static double endAt(Value limit); // infinite where that is none
 
     // Quantities: first the variables, then the sums over them.
     RoundedSimplex(int variables, std::vector<std::vector<Summand>> sums);

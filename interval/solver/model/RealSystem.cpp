@@ -2,7 +2,6 @@
 #include "interval/solver/core/AllSums.h"
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -239,14 +238,11 @@ bool RealSystem::askExactly() {
 // False: there is none, as far as doubles tell.
 bool RealSystem::findPoint() {
     std::vector<RoundedSimplex::Span> spans;
-    const auto inOnes = [this](Value limit) {
-        const double size = std::abs(limit) == valueLimit ? std::numeric_limits<double>::infinity() : 1;
-        return static_cast<double>(limit) / static_cast<double>(unit) * size;
-    };
+    const auto inOnes = [this](Value limit) { return RoundedSimplex::endAt(limit) / static_cast<double>(unit); };
     for (const auto& [low, high] : limits) spans.push_back({inOnes(low), inOnes(high)});
     for (std::size_t i = 0; i < rows.size(); ++i)
         if (rows[i].relation == RealSum::Relation::below) spans[variables.size() + i].high -= inOnes(rough);
-    if (leader->ask(spans)) return true;
+    if (leader->ask(std::move(spans))) return true;
     constexpr int few = 40, many = 56;
     proof = leader->proof(few);
     if (!spare()) proof = leader->proof(many);
