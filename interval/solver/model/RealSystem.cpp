@@ -135,7 +135,7 @@ void RealSystem::postAll(Core& core, const std::vector<RealRow>& rows, const std
 
 RealSystem::RealSystem(const Core& core, std::vector<RealRow> given, std::vector<RealProduct> among)
     : rows(std::move(given)), givenRows(rows.size()), products(std::move(among)) {
-    for (const RealRow& row : rows) sums.push_back(byPlaces(row.sum.parts));
+    const std::vector<std::vector<Summand>> sums = sumsByPlaces();
     for (const RealProduct& product : products)
         for (const Place& place : {product.x, product.y, product.z}) placeOf(variableOf(place.term.side));
     limits.resize(variables.size() + rows.size());
@@ -157,12 +157,18 @@ std::vector<Summand> RealSystem::byPlaces(std::vector<Summand> parts) {
     return parts;
 }
 
+std::vector<std::vector<Summand>> RealSystem::sumsByPlaces() {
+    std::vector<std::vector<Summand>> sums;
+    for (const RealRow& row : rows) sums.push_back(byPlaces(row.sum.parts));
+    return sums;
+}
+
 // False: there is no real to lead the search to, or they are too many.
 bool RealSystem::lead(const Core& core) {
     constexpr std::size_t mostVariables = 200;
     const auto isFree = [&core](Variable x) { return core.kind(x) == Kind::real && !core.isFollowing(x); };
     if (variables.size() > mostVariables || std::none_of(variables.begin(), variables.end(), isFree)) return false;
-    leader.emplace(static_cast<int>(variables.size()), sums);
+    leader.emplace(static_cast<int>(variables.size()), sumsByPlaces());
     return true;
 }
 
@@ -269,10 +275,7 @@ bool RealSystem::encloseProducts(const Core& core, const std::vector<double>& po
         for (RealRow& row : product.rowsAgainst(
                  core, [&](Variable x) { return point[places.at(x)]; }, bits))
             rows.push_back(std::move(row));
-    for (std::size_t i = before; i < rows.size(); ++i) {
-        sums.push_back(byPlaces(rows[i].sum.parts));
-        leader->add(sums.back());
-    }
+    for (std::size_t i = before; i < rows.size(); ++i) leader->add(byPlaces(rows[i].sum.parts));
     if (rows.size() > givenRows + mostAdded) dropRows(core);
     limits.resize(variables.size() + rows.size());
     return rows.size() != before;
@@ -285,9 +288,7 @@ void RealSystem::dropRows(const Core& core) {
                rows.end());
     if (const std::size_t kept = givenRows + mostAdded / 2; rows.size() > kept)
         rows.erase(added, added + static_cast<std::ptrdiff_t>(rows.size() - kept));
-    sums.clear();
-    for (const RealRow& row : rows) sums.push_back(byPlaces(row.sum.parts));
-    leader.emplace(static_cast<int>(variables.size()), sums);
+    leader.emplace(static_cast<int>(variables.size()), sumsByPlaces());
 }
 
 // Where products lie farthest from the point.

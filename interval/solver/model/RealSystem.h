@@ -32,11 +32,10 @@ private:
     std::vector<RealProduct> products;
     std::vector<Variable> variables;
     std::map<Variable, int> places;
-    std::vector<std::vector<Summand>> sums; // of the rows, by place of the variables
-    Value unit = 1;                         // so many are 1
-    std::vector<Simplex::Span> limits;      // of the variables, then of the sums
-    std::optional<Simplex> simplex;         // none: the numbers grew too large
-    std::vector<Value> proof;               // of the last contradiction
+    Value unit = 1;                    // so many are 1
+    std::vector<Simplex::Span> limits; // of the variables, then of the sums
+    std::optional<Simplex> simplex;    // none: the numbers grew too large
+    std::vector<Value> proof;          // of the last contradiction
     // Leads the search to values of reals that follow from nothing else; mostly none.
     std::optional<RoundedSimplex> leader;
     std::set<Variable> objectives; // that it watches
@@ -44,6 +43,7 @@ private:
     static void postAll(Core& core, const std::vector<RealRow>& rows, const std::vector<RealProduct>& products);
     int placeOf(Variable x);
     std::vector<Summand> byPlaces(std::vector<Summand> parts);
+    std::vector<std::vector<Summand>> sumsByPlaces();
     bool lead(const Core& core);
     void chooseUnit(const Core& core);
     Value lowInUnits(const Core& core, Side side, Value bound) const;
