@@ -15,6 +15,13 @@ std::vector<int> CheapestTimes::find(const std::vector<const StartCosts*>& costs
     return std::move(times.starts);
 }
 
+void CheapestTimes::addOrders(const SmallPlan& plan, const std::vector<SmallPlan::Order>& ofTimes,
+                              const std::vector<const StartCosts*>& costs, std::vector<SmallPlan::Order>& orders) {
+    const auto sinceStart = [&](int time) { return plan.isFinish(time) ? costs[plan.taskOf(time)]->duration : 0; };
+    for (const auto& [first, second, lag] : ofTimes)
+        orders.push_back({plan.taskOf(first), plan.taskOf(second), lag + sinceStart(first) - sinceStart(second)});
+}
+
 bool CheapestTimes::beginEarly() {
     for (std::size_t round = 0; round <= starts.size(); ++round) {
         bool hasMoved = false;

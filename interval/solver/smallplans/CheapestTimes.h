@@ -12,6 +12,9 @@ class CheapestTimes {
 public:
     // Costs rise ever faster. Orders are between starts. Empty: they can't all hold.
     static std::vector<int> find(const std::vector<const StartCosts*>& costs, std::vector<SmallPlan::Order> orders);
+    // Adds what orders between any times of a plan mean for starts. After the tasks come the ends.
+    static void addOrders(const SmallPlan& plan, const std::vector<SmallPlan::Order>& ofTimes,
+                          const std::vector<const StartCosts*>& costs, std::vector<SmallPlan::Order>& orders);
 
 private:
     const std::vector<const StartCosts*>& costs; // by task

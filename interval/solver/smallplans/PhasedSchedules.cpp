@@ -152,9 +152,7 @@ void PhasedSchedules::offer(const PromptSchedules& best) {
     for (int task = 0; task < plan.size(); ++task) costs.push_back(&waysOf[task][best.ways[task]].costs);
     costs.push_back(&ofPhase);
     std::vector<SmallPlan::Order> orders = best.inTurn;
-    const auto sinceStart = [&](int time) { return plan.isFinish(time) ? costs[plan.taskOf(time)]->duration : 0; };
-    for (const auto& [first, second, lag] : plan.orders)
-        orders.push_back({plan.taskOf(first), plan.taskOf(second), lag + sinceStart(first) - sinceStart(second)});
+    CheapestTimes::addOrders(plan, plan.orders, costs, orders);
     const std::vector<int> found = CheapestTimes::find(costs, orders);
     if (found.empty()) return;
     Value sum = 0;

@@ -83,9 +83,7 @@ void SoloSchedules::offer(const Part& part, const SoloWork::Schedule& schedule) 
     for (const SoloWork::Way* way : schedule.ways) costs.push_back(&way->costs);
     std::vector<SmallPlan::Order> orders;
     for (const auto& [first, second] : schedule.inTurn) orders.push_back({first, second, costs[first]->duration});
-    const auto sinceStart = [&](int time) { return plan.isFinish(time) ? costs[plan.taskOf(time)]->duration : 0; };
-    for (const auto& [first, second, lag] : part.orders)
-        orders.push_back({plan.taskOf(first), plan.taskOf(second), lag + sinceStart(first) - sinceStart(second)});
+    CheapestTimes::addOrders(plan, part.orders, costs, orders);
     for (;;) {
         const std::vector<int> found = CheapestTimes::find(costs, orders);
         if (found.empty()) return;

@@ -85,10 +85,9 @@ bool TightSchedules::suits(const SmallPlan& plan) {
 TightSchedules::TightSchedules(const SmallPlan& plan)
     : plan(plan),
       endThatCosts(costlyEndOf(plan)),
+      firsts(Staff::placesOf(plan)),
       waysOf(plan.tasks.size() + plan.ends.size()),
       end(latestFinish(plan)) {
-    firsts.push_back(0);
-    for (const int count : plan.counts) firsts.push_back(firsts.back() + count);
     Beginning none{(Set{1} << plan.size()) - 1, 0, {}, {}, 0};
     for (int task = 0; task < plan.size(); ++task) {
         readTask(task);
@@ -181,10 +180,7 @@ void TightSchedules::finish() {
         }
     }
     for (std::size_t time = plan.tasks.size(); time < waysOf.size(); ++time) costs[time] = &waysOf[time][0].costs;
-    for (const auto& [first, second, lag] : plan.orders) {
-        const int since = plan.isFinish(first) ? costs[plan.taskOf(first)]->duration : 0;
-        orders.push_back({plan.taskOf(first), plan.taskOf(second), lag + since});
-    }
+    CheapestTimes::addOrders(plan, plan.orders, costs, orders);
     const std::vector<int> found = CheapestTimes::find(costs, orders);
     if (found.empty()) return;
     Value sum = 0;

@@ -1,6 +1,7 @@
 #pragma once
 #include "interval/solver/smallplans/LeastCost.h"
 #include "interval/solver/smallplans/LongSchedules.h"
+#include "interval/solver/smallplans/Staff.h"
 #include <array>
 #include <unordered_map>
 
@@ -58,7 +59,7 @@ private:
 
     const SmallPlan& plan;
     const int endThatCosts;               // negative: none
-    std::vector<int> firsts;              // people, by kind
+    const std::vector<int> firsts;        // people, by kind
     std::vector<std::vector<Way>> waysOf; // by task, then by end
     std::vector<int> tails;               // by task: from its start on, all takes at least so long
     std::vector<Value> alone, paired;     // by task: working time of single people, and of pairs
