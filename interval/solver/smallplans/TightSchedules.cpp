@@ -64,9 +64,8 @@ static bool costsOnlyItsEnd(const SmallPlan& plan) {
 }
 
 static bool isForward(const SmallPlan& plan, const SmallPlan::Order& order) {
-    if (plan.taskOf(order.first) >= plan.size())
-        return plan.windows[order.first].first == plan.windows[order.first].last;
-    return plan.taskOf(order.second) >= plan.size() || plan.isForward(order);
+    const bool isOfTask = plan.taskOf(order.first) < plan.size();
+    return isOfTask && (plan.taskOf(order.second) >= plan.size() || plan.isForward(order));
 }
 
 // Where everybody works alone, SoloSchedules are found faster.
