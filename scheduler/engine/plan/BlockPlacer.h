@@ -22,6 +22,7 @@ public:
         : plan_(plan), now_(schedule), dice_(dice) {}
 
     void AimAt(Time length) { aim_ = length; }
+    Time Aim() const { return aim_; }
     void GoForward(Preference preference, const std::vector<int>& choices);
     // When people should begin with their own work: these starts, in this order.
     void NoteOwnStarts(const std::vector<int>& order, const std::vector<Time>& starts);

@@ -23,12 +23,14 @@ ListSchedule::ListSchedule(const ProjectPlan& plan, std::function<bool()> stops)
         if (const int knot = plan.blocks[tight.end.block].knot; knot >= 0) tightEnds_[knot].push_back(&tight);
 }
 
-void ListSchedule::Begin(const std::vector<Time>& keys, Preference preference, const std::vector<int>& choices,
-                         bool tiesKnots) {
+std::vector<int> ListSchedule::Begin(const std::vector<Time>& keys, Preference preference,
+                                     const std::vector<int>& choices, bool tiesKnots) {
     pushed_.assign(plan_.blocks.size(), 0);
     isTied_.assign(plan_.knots.size(), tiesKnots);
     placer_.GoForward(preference, choices);
-    placer_.NoteOwnStarts(InOrder(keys), keys);
+    std::vector<int> order = InOrder(keys);
+    placer_.NoteOwnStarts(order, keys);
+    return order;
 }
 
 bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std::vector<int>& choices) {
@@ -38,9 +40,9 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     // one. In a large plan that takes too long.
     const bool ties = dice_.Below(2) || (plan_.holds.empty() && plan_.blocks.size() > many);
     const int patience = ties ? 0 : mostRounds / 3;
-    Begin(keys, preference, choices, ties);
-    for (int round = 0; round < mostRounds; ++round) {
-        if (!PlaceAll(InOrder(keys))) return false;
+    std::vector<int> order = Begin(keys, preference, choices, ties);
+    for (int round = 0; round < mostRounds; ++round, order = InOrder(keys)) {
+        if (!PlaceAll(std::move(order))) return false;
         if (round < fewRounds && LetFirstBegin(keys)) continue;
         MoveTightEnds(keys);
         if (PushLater(round >= patience)) continue;
@@ -56,8 +58,7 @@ bool ListSchedule::RunBackward(std::vector<Time> keys, std::vector<Time> latest,
 }
 
 bool ListSchedule::RunLate(std::vector<Time> keys, Preference preference) {
-    Begin(keys, preference, {}, false);
-    if (!PlaceAll(InOrder(keys))) return false;
+    if (!PlaceAll(Begin(keys, preference, {}, false))) return false;
     Measure();
     std::vector<Time> latest;
     for (const ProjectPlan::Block& block : plan_.blocks) latest.push_back(block.latest);
@@ -310,6 +311,6 @@ void ListSchedule::Measure() {
         now_.lateness += std::max<Time>(0, now_.starts[b] - plan_.blocks[b].latest);
         const Time end = now_.starts[b] + plan_.blocks[b].length + now_.stretches[b];
         now_.length = std::max(now_.length, end);
-        now_.excess += std::clamp<Time>(end - aim_, 0, plan_.blocks[b].length);
+        now_.excess += std::clamp<Time>(end - placer_.Aim(), 0, plan_.blocks[b].length);
     }
 }

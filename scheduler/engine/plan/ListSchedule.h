@@ -34,10 +34,7 @@ public:
     // A schedule that was made elsewhere. False: blocks don't follow each other in time.
     bool Take(Schedule schedule);
 
-    void AimAt(Time length) {
-        aim_ = length;
-        placer_.AimAt(length);
-    }
+    void AimAt(Time length) { placer_.AimAt(length); }
     const Schedule& Result() const { return now_; }
     long Work() const { return placer_.Work(); } // done so far, in units of some 10 nanoseconds
 
@@ -45,14 +42,15 @@ private:
     const ProjectPlan& plan_;
     const std::function<bool()> stops_;
     Dice dice_;
-    Time aim_ = 0;
     Schedule now_;
     BlockPlacer placer_;
     std::vector<std::vector<const ProjectPlan::TightEnd*>> tightEnds_; // by knot
     std::vector<Time> pushed_;                                         // by block: not before
     std::vector<char> isTied_;                                         // by knot: it is placed in one go
 
-    void Begin(const std::vector<Time>& keys, Preference preference, const std::vector<int>& choices, bool tiesKnots);
+    // Answers the order.
+    std::vector<int> Begin(const std::vector<Time>& keys, Preference preference, const std::vector<int>& choices,
+                           bool tiesKnots);
     std::vector<Time> StartsInKnots() const;
 
     std::vector<int> InOrder(std::vector<Time> keys) const;
