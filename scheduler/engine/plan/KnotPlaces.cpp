@@ -203,7 +203,7 @@ void KnotPlaces::Rate(const PartialSchedule::Use& use) {
 
 // The knot itself leaves its places.
 double KnotPlaces::CostOf(int item) const {
-    const bool isOwn = item < int(plan_.blocks.size()) && plan_.blocks[item].knot == knot_;
+    const bool isOwn = !schedule_.IsHold(item) && plan_.blocks[item].knot == knot_;
     return isOwn ? 0 : prices_.Of(item);
 }
 

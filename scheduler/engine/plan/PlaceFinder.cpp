@@ -8,10 +8,7 @@ PlaceFinder::PlaceFinder(const ProjectPlan& plan, const PartialSchedule& schedul
 const PlaceFinder::Place& PlaceFinder::Find(int item) {
     room_.Begin(item, schedule_.IsHold(item) && dice_.Below(2));
     TryBetweenNeighbours(ItemAt(item));
-    for (int left = CountOtherTries(item); left > 0 && Cost() > 0; --left) {
-        const Time start = AnyStart(item); // beside somebody
-        room_.Try(start, beside_);
-    }
+    for (int left = CountOtherTries(item); left > 0 && Cost() > 0; --left) room_.Try(AnyStart(item));
     if (Cost() > 0 && HasLittleChoice(item) && IsBetweenNeighbours(room_.Best().start)) room_.LetHandOver();
     return room_.Best();
 }
@@ -19,7 +16,7 @@ const PlaceFinder::Place& PlaceFinder::Find(int item) {
 const PlaceFinder::Place& PlaceFinder::FindNear(int item, Time start) {
     const Range widest = WidestRange(ItemAt(item));
     room_.Begin(item);
-    room_.Try(std::max(widest.first, std::min(start, widest.last)), beside_);
+    room_.Try(std::max(widest.first, std::min(start, widest.last)));
     return room_.Best();
 }
 
@@ -29,7 +26,7 @@ void PlaceFinder::TryBetweenNeighbours(const PartialSchedule::Item& item) {
     if (between_.first > between_.last) return;
     for (const PartialSchedule::Use& use : item.uses) {
         const Gap gap = FindGap(use, schedule_.Early(item.last) - schedule_.Early(item.first));
-        if (gap.cost < Prices::impossible && Cost() > 0) room_.Try(gap.start, beside_);
+        if (gap.cost < Prices::impossible && Cost() > 0) room_.Try(gap.start);
     }
 }
 
@@ -53,7 +50,7 @@ PlaceFinder::Gap PlaceFinder::FindGap(const PartialSchedule::Use& use, Time span
         const Gap gap = FindGap(use, span, group[place]);
         if (gap.cost >= best.cost) continue;
         best = gap;
-        beside_ = place;
+        room_.LookFrom(place);
     }
     return best;
 }
@@ -132,8 +129,9 @@ PlaceFinder::Time PlaceFinder::StartBehindSupply(const PartialSchedule::Taker& t
 PlaceFinder::Time PlaceFinder::StartBeside(const PartialSchedule::Use& use, Range range) {
     const std::vector<int>& group = schedule_.Group(use);
     if (group.empty()) return range.first;
-    beside_ = std::size_t(dice_.Below(int(group.size())));
-    const std::vector<int>& line = schedule_.Line(group[beside_]);
+    const std::size_t place = std::size_t(dice_.Below(int(group.size())));
+    room_.LookFrom(place);
+    const std::vector<int>& line = schedule_.Line(group[place]);
     const auto from = std::lower_bound(line.begin(), line.end(), range.first + use.begin,
                                        [this](int turn, Time time) { return schedule_.EarlyEnd(turn) < time; });
     const auto to = std::lower_bound(from, line.end(), range.last + use.begin,

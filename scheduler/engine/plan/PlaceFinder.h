@@ -34,8 +34,7 @@ private:
     Dice& dice_;
     RoomMaker room_;
     long work_ = 0;
-    Range between_{0, 0};    // the item's neighbours in the plan: where it can start if they stay
-    std::size_t beside_ = 0; // whose turns the start was chosen: a place in the group
+    Range between_{0, 0}; // the item's neighbours in the plan: where it can start if they stay
 
     double Cost() const { return room_.Best().cost; }
     const PartialSchedule::Item& ItemAt(int item) const { return schedule_.Items()[item]; }

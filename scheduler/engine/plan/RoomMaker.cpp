@@ -21,7 +21,7 @@ void RoomMaker::Begin(int item, bool squeezes) {
     squeezes_ = squeezes;
 }
 
-void RoomMaker::Try(Time start, std::size_t beside) {
+void RoomMaker::Try(Time start) {
     const PartialSchedule::Item& item = ItemAt(best_.item);
     work_ += 5;
     place_.item = best_.item;
@@ -31,7 +31,6 @@ void RoomMaker::Try(Time start, std::size_t beside) {
     place_.out.clear();
     place_.handed.clear();
     passedOn_ = 0;
-    beside_ = beside;
     const Time last = start + schedule_.Early(item.last) - schedule_.Early(item.first);
     if (item.first == item.last) {
         schedule_.ForEachBefore(item.first, [&](int before, Time lag, int) { BeginBy(before, start - lag); });

@@ -22,7 +22,8 @@ public:
 
     // Nothing has been tried for the item. A parent that squeezes may come where others that need the same people are.
     void Begin(int item, bool squeezes = false);
-    void Try(Time start, std::size_t beside); // of a large group, only some people from this place on
+    void Try(Time start);
+    void LookFrom(std::size_t place) { beside_ = place; } // in a large group: only some people from there on are tried
     // At the best time so far, some hand over to others what keeps one person from it.
     void LetHandOver();
     const Place& Best() const { return best_; }
