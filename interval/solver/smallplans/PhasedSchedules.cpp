@@ -102,7 +102,8 @@ void PhasedSchedules::tune(long& work) {
     prices.takeBest();
     prices.fillLater();
     part.prices = prices.bestPrices();
-    part.least = std::max(part.least, static_cast<Value>(std::ceil(prices.least() - roundings)));
+    const double least = std::min(prices.least(), static_cast<double>(limit)); // infinite: a task has no start there
+    part.least = std::max(part.least, static_cast<Value>(std::ceil(least - roundings)));
 }
 
 LongPlanPrices::Starts PhasedSchedules::startsOf(const Windows& windows) const {
