@@ -117,11 +117,12 @@ bool AllSums::holdAtPresent(Core& core, std::vector<Inequality> present) {
     LinearSystem all(present, LinearSystem::Numbers::rounded);
     const bool possible = all.check(core);
     solution = all.solution();
-    presentWork += all.work();
+    earlierWork += all.work();
     return possible;
 }
 
 void AllSums::read(const Core& core) {
+    earlierWork = work();
     rows = ordersOf(core);
     const std::size_t orders = rows.size();
     std::vector<Inequality> others = sumsOf(core);

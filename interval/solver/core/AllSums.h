@@ -29,7 +29,7 @@ public:
         return system ? system->improved(core, objective) : decltype(solution){};
     }
     long work() const {
-        long sum = presentWork;
+        long sum = earlierWork;
         for (const auto* each : {&system, &withWork}) sum += *each ? (*each)->work() : 0;
         return sum;
     }
@@ -38,7 +38,7 @@ private:
     std::unique_ptr<LinearSystem> system;
     std::unique_ptr<LinearSystem> withWork; // also what costs come to at least; none: there is no such sum
     std::vector<Inequality> rows;           // of all; others are added as they hold at present
-    long presentWork = 0;
+    long earlierWork = 0;                   // of systems that are gone
     std::vector<std::pair<Variable, Value>> solution;
     int rules = 0;                   // of the core when the system was made
     bool areOrders = false;          // all of them

@@ -70,6 +70,7 @@ bool LinearSystem::readLimits(const Core& core, Literals& because) {
 Simplex::Answer LinearSystem::ask() {
     if (rounded) return askRounded();
     const Simplex::Answer answer = simplex->ask(limits);
+    steps = simplex->work();
     if (answer == Simplex::Answer::unknown) simplex.reset();
     if (answer == Simplex::Answer::possible || answer == Simplex::Answer::unknown) return answer;
     proof = simplex->proof();
@@ -79,7 +80,9 @@ Simplex::Answer LinearSystem::ask() {
 Simplex::Answer LinearSystem::askRounded() {
     std::vector<RoundedSimplex::Span> spans;
     for (const auto& [low, high] : limits) spans.push_back({RoundedSimplex::endAt(low), RoundedSimplex::endAt(high)});
-    if (rounded->ask(std::move(spans))) return Simplex::Answer::possible;
+    const bool isPossible = rounded->ask(std::move(spans));
+    steps = rounded->work();
+    if (isPossible) return Simplex::Answer::possible;
     constexpr int few = 20, more = 40, many = 56;
     for (const int places : {few, more, many}) {
         proof = rounded->proof(places);

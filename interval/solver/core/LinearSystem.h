@@ -19,7 +19,7 @@ public:
     enum class Numbers { whole, rounded };
     explicit LinearSystem(const std::vector<Inequality>& rows, Numbers numbers = Numbers::whole);
 
-    long work() const { return simplex ? simplex->work() : rounded ? rounded->work() : 0; }
+    long work() const { return steps; }
 
     // False: they can't hold together.
     bool check(Core& core);
@@ -49,6 +49,7 @@ private:
     // One of them. None: they are too many, or the numbers grew too large.
     std::optional<Simplex> simplex;
     std::optional<RoundedSimplex> rounded;
+    long steps = 0;
 
     bool readLimits(const Core& core, Literals& because);
     Simplex::Answer ask();

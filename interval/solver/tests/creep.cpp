@@ -1,3 +1,4 @@
+#include "interval/solver/core/AllSums.h"
 #include "interval/solver/core/BalancedSums.h"
 #include "interval/solver/search/Search.h"
 #include "interval/solver/statements/Largest.h"
@@ -289,6 +290,19 @@ TEST(Creep, BetweenWhoTakesFromAStockAndWhoGives) {
         EXPECT_EQ(search.next(), missing ? Search::Answer::none : Search::Answer::solution);
         EXPECT_LT(search.counts.conflicts, 1000);
     }
+}
+
+// Else searches go on beyond the work that they were allowed.
+TEST(AllSums, CountTheirWorkOnWhenThereAreMore) {
+    Core core;
+    const Variable x = core.newVariable(0, 9), y = core.newVariable(0, 9);
+    AllSums sums;
+    core.addSum({{-1, x}, {-1, y}}, -5);
+    EXPECT_TRUE(sums.hold(core, true));
+    const long before = sums.work();
+    core.addSum({{1, x}, {1, y}}, 7);
+    EXPECT_TRUE(sums.hold(core, true));
+    EXPECT_GT(sums.work(), before);
 }
 
 } // namespace
