@@ -26,6 +26,7 @@ struct StepPlan {
     std::array<Job, count> jobs;
     Value crew;                      // so many at a time
     Value inStock = 0, delivery = 0; // the rest comes then
+    bool isLastHidden = false;       // only the search finds out that the last job takes part
 };
 
 StepPlan randomPlan(unsigned seed) {
@@ -83,6 +84,15 @@ Value leastOfAll(StepPlan plan) {
     return least;
 }
 
+// It holds in any solution, but no single rule tells.
+Literal hiddenTruth(Core& core) {
+    const auto truth = [&core] { return atLeast(core.newVariable(0, 1), 1); };
+    const Literal hidden = truth(), a = truth(), b = truth();
+    for (const Literal x : {a, ~a})
+        for (const Literal y : {b, ~b}) core.addClause({hidden, x, y});
+    return hidden;
+}
+
 Value leastFound(const StepPlan& plan, Value most = 10'000) {
     Core core;
     std::vector<Task> tasks, onConveyor;
@@ -105,7 +115,8 @@ Value leastFound(const StepPlan& plan, Value most = 10'000) {
             tasks.back().duration = term(core.newVariable(duration, duration + longer));
             addDistance(tasks.back().finish, until, 1);
         }
-        if (isOnConveyor) onConveyor.push_back({start, start + 1, core.constant(1)});
+        if (plan.isLastHidden && tasks.size() == count) tasks.back().used = hiddenTruth(core);
+        if (isOnConveyor) onConveyor.push_back({start, start + 1, core.constant(1), tasks.back().used});
         if (taking) uses.push_back({tasks.back(), {core.constant(*taking == Taking::evenly ? 1 : step)}, *taking});
         addDistance(start, wish, weight);
     }
@@ -133,6 +144,14 @@ TEST(Schedules, MayBeBestBetweenStepsWhereOneMayTakeLonger) {
         Job& job = plan.jobs[0];
         job.longer = step * (1 + seed % 3);
         job.until = job.wish + job.duration + step * (seed % 4);
+        EXPECT_EQ(leastFound(plan), leastOfAll(plan)) << "seed " << seed;
+    }
+}
+
+TEST(Schedules, MayBeBestBetweenStepsWhereAnotherJobTurnsUpDuringTheSearch) {
+    for (unsigned seed = 0; seed < 100; ++seed) {
+        StepPlan plan = randomPlan(seed);
+        plan.isLastHidden = true;
         EXPECT_EQ(leastFound(plan), leastOfAll(plan)) << "seed " << seed;
     }
 }
