@@ -117,12 +117,13 @@ bool PlacedPoints::CanGoBack() const {
                                [this](const TDF_Label& each) { return CanFollow(each, each); });
 }
 
+// An arc goes with its ends: its centre may have been elsewhere already when that was put somewhere.
 void PlacedPoints::GoBack(SketchSolver& solver) {
     for (const auto& [point, place] : InOrder())
-        if (document_.IsObjectLabel(point))
-            MoveInSolver({point, Find(point)->origin}, solver);
-        else
+        if (!document_.IsObjectLabel(point))
             UpdateInSolver(point.Father(), Find(point)->edge, solver);
+        else if (!HasAttributedChildren(point))
+            MoveInSolver({point, Find(point)->origin}, solver);
 }
 
 // An arc counts only as a whole: with one end alone it has a new radius, which it keeps if it can.

@@ -119,10 +119,13 @@ protected:
             }
         }
     }
-    void Drop(const TDF_Label& point, const gp_Pnt2d& from, const gp_XY& way) {
-        document->DragBegin(point, from.X(), from.Y());
+    void Put(const TDF_Label& label, const gp_Pnt2d& from, const gp_XY& way) {
+        document->DragBegin(label, from.X(), from.Y());
         document->DragMove(from.X() + way.X(), from.Y() + way.Y());
         document->DragEnd();
+    }
+    void Drop(const TDF_Label& point, const gp_Pnt2d& from, const gp_XY& way) {
+        Put(point, from, way);
         document->Calculate();
     }
     void Work() {
@@ -144,6 +147,17 @@ TEST_F(Parts, ABracketWithASlot) {
 TEST_F(Parts, AGasketWithAFlatArc) {
     DrawGasket();
     Work();
+}
+
+// The first step moves the centre of the arc as well.
+TEST_F(Parts, NothingJumpsWhenAnArcFollowsItsEnd) {
+    DrawGasket();
+    document->Calculate();
+    const std::vector<gp_Pnt2d> places = GetPlaces();
+    const TDF_Label arc = CollectChildLabels(document->GetSketchLabel()).front(), end = Part(arc, 0);
+    Put(end, At(end), {-1, 1.5});
+    Drop(arc, At(end), {1.1, -0.25});
+    EXPECT_LT(FindLongestWay(places), 2);
 }
 
 TEST_F(Parts, TheSameWorkGivesTheSameDrawingToTheLastDigit) {
