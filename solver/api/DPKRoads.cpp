@@ -166,8 +166,7 @@ int DPKRoads::changeContacts() {
         tangency->TakeOtherContact();
         const int result = solving_.Try(true, {}, false);
         if (result == DPKDone && doesAllHold()) return result;
-        solving_.Restart();
-        tangency->InitFromGeometry();
+        solving_.Restart(); // with all contacts as drawn
         if (result != DPKDone || --triesLeft == 0) return result;
     }
     return DPKDone;
