@@ -99,6 +99,7 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
     std::vector<SketchSolver::Step> brought;
     const auto solve = [&] {
         return RunOnWorker([&] {
+            brought.clear();
             const int result = adapter.Solve();
             if (result) brought = placed_.Bring(solver);
             return result;
