@@ -60,6 +60,17 @@ protected:
         Dimension(TDataXtd_RADIUS, {holes[0]}, 4);
     }
 
+    // Two sides bulge, and one corner is nearly straight. From where the end of its arc is dropped, the solver alone
+    // would find the others far away.
+    void DrawCover() {
+        const TDF_Label corners[] = {AddArc({-8, 32}, 5, 1, 2.6), AddArc({-20, 2}, 9, 2.6, 3.6),
+                                     AddArc({-9, -30}, 4, -2.7, -0.9), AddArc({37, 5}, 4, -0.9, 1)};
+        JoinSmoothly({AddSegment({39, 8}, {-5, 36}), corners[0], AddSegment({-12, 35}, {-28, 7}), corners[1],
+                      AddArc({0, -5}, 30, 3, 4.2), corners[2], AddArc({-69, 96}, 143, -1.1, -0.7), corners[3]});
+        for (int i = 1; i < 4; ++i) Constrain(TDataXtd_EQUAL_RADIUS, {corners[0], corners[i]});
+        Dimension(TDataXtd_RADIUS, {corners[0]}, 5);
+    }
+
     // Points, ends and holes. The centre of a flat arc may go far.
     std::vector<TDF_Label> CollectPoints() const {
         std::vector<TDF_Label> points;
@@ -97,7 +108,7 @@ protected:
         const std::vector<gp_Pnt2d> places = GetPlaces();
         const std::vector<TDF_Label> points = CollectPoints();
         for (std::size_t i = 0; i < points.size(); ++i)
-            for (const gp_XY& way : {gp_XY(1, 0.3), gp_XY(-2, 6), gp_XY(4, -15)}) {
+            for (const gp_XY& way : {gp_XY(1, 0.3), gp_XY(-1, -1.7), gp_XY(-2, 6), gp_XY(4, -15)}) {
                 SCOPED_TRACE(testing::Message()
                              << document->LabelPathText(points[i]).toStdString() << " by " << way.X());
                 Drop(points[i], places[i], way);
@@ -146,6 +157,11 @@ TEST_F(Parts, ABracketWithASlot) {
 
 TEST_F(Parts, AGasketWithAFlatArc) {
     DrawGasket();
+    Work();
+}
+
+TEST_F(Parts, ACoverWithBulgingSides) {
+    DrawCover();
     Work();
 }
 
