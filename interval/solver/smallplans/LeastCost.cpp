@@ -52,6 +52,12 @@ const CostLine& StartCosts::lineAt(int start) const {
     return lines[line];
 }
 
+Value StartCosts::leastWithin(int from, int to) const {
+    for (const CostLine& line : lines)
+        if (line.slope >= 0) return at(std::clamp(line.begin, from, to));
+    return at(to);
+}
+
 void LeastCost::add(CostLine line) {
     if (exists() && lines.back().begin == line.begin) lines.pop_back();
     if (!exists() || lines.back().slope != line.slope || lines.back().at(line.begin) != line.cost)

@@ -37,13 +37,11 @@ bool PhasedSchedules::suits(const SmallPlan& plan) {
 }
 
 PhasedSchedules::PhasedSchedules(const SmallPlan& plan)
-    : plan(plan), beginning(plan.timeOf(0)), withoutPhase(leaveOutPhase(plan)), prices(withoutPhase) {
-    for (const SmallPlan::Task& task : plan.tasks) {
-        waysOf.emplace_back();
-        for (int way = 0; way < static_cast<int>(task.ways.size()); ++way)
-            for (StartCosts& costs : StartCosts::of(task.ways[way].bends, task.ways[way].duration))
-                waysOf.back().push_back({way, std::move(costs)});
-    }
+    : LongSchedules(plan),
+      beginning(plan.timeOf(0)),
+      withoutPhase(leaveOutPhase(plan)),
+      prices(withoutPhase),
+      waysOf(Placements::allWaysOf(plan)) {
     for (const auto& [first, second, lag] : plan.orders)
         if (second == beginning) urgent |= static_cast<Staff::Tasks>(1 << plan.taskOf(first));
     add({plan.windows, prices.bestPrices(), 0});
@@ -150,19 +148,14 @@ void PhasedSchedules::endPart() {
 void PhasedSchedules::offer(const PromptSchedules& best) {
     const StartCosts ofPhase = StartCosts::of(plan.ends[0].bends, 0)[0];
     std::vector<const StartCosts*> costs;
-    for (int task = 0; task < plan.size(); ++task) costs.push_back(&waysOf[task][best.ways[task]].costs);
+    std::vector<int> own;
+    for (int task = 0; task < plan.size(); ++task) {
+        const auto& [number, costsOfWay] = waysOf[task][best.ways[task]];
+        costs.push_back(&costsOfWay);
+        own.push_back(number);
+    }
     costs.push_back(&ofPhase);
-    std::vector<SmallPlan::Order> orders = best.inTurn;
-    CheapestTimes::addOrders(plan, plan.orders, costs, orders);
-    const std::vector<int> found = CheapestTimes::find(costs, orders);
-    if (found.empty()) return;
-    Value sum = 0;
-    for (int task = 0; task < plan.size(); ++task) sum += costs[task]->at(found[task]);
-    if (sum >= limit) return;
-    limit = cost = sum;
-    starts.assign(found.begin(), found.begin() + plan.size());
-    ways.clear();
-    for (int task = 0; task < plan.size(); ++task) ways.push_back(waysOf[task][best.ways[task]].number);
+    findCheaper(costs, best.inTurn, std::move(own));
 }
 
 } // namespace interval

@@ -31,16 +31,14 @@ private:
         bool operator<(const Part& other) const { return least > other.least; } // less promising
     };
 
-    const SmallPlan& plan;
     const int beginning; // of the phase: a time
     const SmallPlan withoutPhase;
     LongPlanPrices prices;
-    PromptSchedules::Ways waysOf;
+    const Placements::Ways waysOf;
     Staff::Tasks urgent = 0; // they have to be over soon after the phase begins
 
-    Value limit = SmallPlan::impossible; // cheaper ones count
-    std::vector<Part> open;              // a heap: the most promising one comes first
-    Part part;                           // the present one
+    std::vector<Part> open; // a heap: the most promising one comes first
+    Part part;              // the present one
     std::unique_ptr<PromptSchedules> schedules;
 
     void add(Part next);

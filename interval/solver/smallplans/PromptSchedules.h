@@ -2,6 +2,7 @@
 #include "interval/solver/smallplans/CheapestTimes.h"
 #include "interval/solver/smallplans/InTime.h"
 #include "interval/solver/smallplans/LongPlanPrices.h"
+#include "interval/solver/smallplans/Placements.h"
 
 namespace interval {
 
@@ -17,14 +18,9 @@ namespace interval {
 class PromptSchedules {
 public:
     using Tasks = Staff::Tasks;
-    struct Way { // to do a task
-        int number;
-        StartCosts costs; // they rise ever faster
-    };
-    using Ways = std::vector<std::vector<Way>>; // by task
 
     // The prices are those for these windows. It is hard to be over with some tasks in time.
-    PromptSchedules(const SmallPlan& plan, const Ways& ways, const LongPlanPrices& prices,
+    PromptSchedules(const SmallPlan& plan, const Placements::Ways& ways, const LongPlanPrices& prices,
                     std::vector<SmallPlan::Window> windows, Tasks urgent);
     PromptSchedules(const PromptSchedules&) = delete; // its members look at each other
 
@@ -37,39 +33,23 @@ public:
     std::vector<SmallPlan::Order> inTurn; // between starts: somebody does one task after the other
 
 private:
-    static constexpr std::size_t mostTasks = SmallPlan::mostTasks;
-    struct Step { // one task more
+    struct Step {
         double atLeast;
         int from; // number of the beginning before
-        std::int16_t task, way;
-        int start;
-        Staff::People team;
+        Placements::Step next;
     };
-    struct Beginning { // some tasks are placed
-        Tasks undone;
-        int last;        // start: no further task comes earlier
-        Value cost, sum; // of all starts
-        Staff staff;
-        std::array<int, mostTasks> earliest, starts;
-        std::array<std::int16_t, mostTasks> ways;
-        std::array<Tasks, mostTasks> before; // which their people did last
-
-        Value gain;                        // if nobody came after them
-        Tasks waiting;                     // for that
-        std::array<int, mostTasks> latest; // start of these, as others let it that don't wait
-
-        bool isUndone(int task) const { return (undone >> task & 1) != 0; }
-        int startOf(int task) const { return std::max(earliest[task], last); }
+    struct Beginning : Placements::Beginning {
+        Value sum;                                    // of all starts
+        Value gain;                                   // if nobody came after them
+        Tasks waiting;                                // for that
+        std::array<int, SmallPlan::mostTasks> latest; // start of these, as others let it that don't wait
     };
 
     const SmallPlan& plan;
     const LongPlanPrices& prices;
-    const std::vector<SmallPlan::Window> windows;
-    const std::vector<int> places;
+    const Placements placements;
     const Tasks urgent;
     InTime inTime;
-    Ways waysOf;                   // within the windows
-    std::vector<Tasks> firstTasks; // by task: orders let it wait for these
     Value limit = SmallPlan::impossible;
 
     std::vector<Beginning> layer; // all with as many tasks placed
@@ -78,11 +58,10 @@ private:
 
     void goOnFrom(int number, long& work);
     void tryStep(Step step, long& work);
-    void place(Beginning& beginning, const Step& step) const;
+    Beginning after(const Step& step) const;
     double leastOf(const Beginning& beginning) const;
     Value mostGainOf(const Beginning& beginning) const;
     void findGain(Beginning& beginning) const;
-    std::vector<SmallPlan::Order> ordersOf(const Beginning& beginning) const;
     std::vector<int> bestStarts(const Beginning& beginning, std::vector<SmallPlan::Order> orders) const;
     Value costOf(const Beginning& beginning, const std::vector<int>& starts) const;
     void keepBest(long& work);

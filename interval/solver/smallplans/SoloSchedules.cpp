@@ -1,11 +1,10 @@
 #include "interval/solver/smallplans/SoloSchedules.h"
-#include "interval/solver/smallplans/CheapestTimes.h"
 #include <cmath>
 
 namespace interval {
 
 SoloSchedules::SoloSchedules(const SmallPlan& plan)
-    : plan(plan),
+    : LongSchedules(plan),
       solo(plan),
       hasHelpers(std::any_of(plan.tasks.begin(), plan.tasks.end(), [](const SmallPlan::Task& task) {
           return std::any_of(task.crews.begin(), task.crews.end(), [](const auto& crew) { return crew.size() > 1; });
@@ -88,24 +87,20 @@ void SoloSchedules::offer(const Part& part, const SoloWork::Schedule& schedule) 
         const std::vector<int> found = CheapestTimes::find(costs, orders);
         if (found.empty()) return;
         const std::vector<int> together = tooMany(part, found);
-        if (together.empty()) return take(schedule, found);
+        if (together.empty()) return take(schedule, costs, found);
         const auto [first, second] = leastTogether(together, schedule.times);
         orders.push_back({first, second, costs[first]->duration});
     }
 }
 
-void SoloSchedules::take(const SoloWork::Schedule& schedule, const std::vector<int>& found) {
-    Value sum = 0;
-    for (std::size_t i = 0; i < found.size(); ++i) sum += schedule.ways[i]->costs.at(found[i]);
-    if (sum >= limit) return;
-    limit = cost = sum;
-    starts.assign(found.begin(), found.begin() + plan.size());
-    ways.clear();
+void SoloSchedules::take(const SoloWork::Schedule& schedule, const std::vector<const StartCosts*>& costs,
+                         const std::vector<int>& found) {
+    std::vector<int> own;
+    for (int task = 0; task < plan.size(); ++task) own.push_back(schedule.ways[task]->way);
+    if (!keepCheaper(costs, found, std::move(own))) return;
     times.clear();
-    for (int task = 0; task < plan.size(); ++task) {
-        ways.push_back(schedule.ways[task]->way);
-        times.insert(times.end(), {found[task], found[task] + schedule.ways[task]->costs.duration});
-    }
+    for (int task = 0; task < plan.size(); ++task)
+        times.insert(times.end(), {found[task], found[task] + costs[task]->duration});
     times.insert(times.end(), found.begin() + plan.size(), found.end());
 }
 

@@ -40,19 +40,18 @@ private:
         double costWith(const Part& part, const std::vector<double>& prices) const;
     };
 
-    const SmallPlan& plan;
     SoloWork solo;
     const bool hasHelpers;
     double highestPrice = 0; // as much as all tasks together lose in a moment
-    Value limit = SmallPlan::impossible;
-    std::vector<int> times; // of the cheapest schedule, as the plan numbers them
-    std::vector<Part> open; // a heap: the most promising one comes first
+    std::vector<int> times;  // of the cheapest schedule, as the plan numbers them
+    std::vector<Part> open;  // a heap: the most promising one comes first
     std::vector<Known> known;
 
     void add(Part part);
     void explore(Part part, Core& core, long& work);
     void offer(const Part& part, const SoloWork::Schedule& schedule);
-    void take(const SoloWork::Schedule& schedule, const std::vector<int>& found);
+    void take(const SoloWork::Schedule& schedule, const std::vector<const StartCosts*>& costs,
+              const std::vector<int>& found);
     std::vector<int> tooMany(const Part& part, const std::vector<int>& startsOfTasks) const;
     static Known knownOf(const Part& part, const SoloWork::Schedule& schedule, const std::vector<double>& prices);
     static std::vector<Value> rounded(std::vector<double>& prices); // in fractions

@@ -1,11 +1,8 @@
 #include "interval/solver/smallplans/TightSchedules.h"
-#include "interval/solver/smallplans/CheapestTimes.h"
 #include <bit>
 #include <numeric>
 
 namespace interval {
-
-static constexpr Value impossible = SmallPlan::impossible;
 
 // ---- the plan
 
@@ -74,7 +71,7 @@ bool TightSchedules::suits(const SmallPlan& plan) {
     const auto needsSeveral = [](const SmallPlan::Task& task) { return workOf(task, 2) > 0; };
     const auto areMany = [](int count) { return count > mostOfKind; };
     const auto isHard = [&](const SmallPlan::Order& order) { return !isForward(plan, order); };
-    return peopleOf(plan) <= static_cast<int>(mostPeople) &&
+    return peopleOf(plan) <= static_cast<int>(Staff::most) &&
            std::none_of(plan.counts.begin(), plan.counts.end(), areMany) &&
            std::any_of(plan.tasks.begin(), plan.tasks.end(), needsSeveral) &&
            std::none_of(plan.orders.begin(), plan.orders.end(), isHard) &&
@@ -82,52 +79,32 @@ bool TightSchedules::suits(const SmallPlan& plan) {
 }
 
 TightSchedules::TightSchedules(const SmallPlan& plan)
-    : plan(plan),
+    : LongSchedules(plan),
       endThatCosts(costlyEndOf(plan)),
-      firsts(Staff::placesOf(plan)),
-      waysOf(plan.tasks.size() + plan.ends.size()),
+      placements(plan, Placements::allWaysOf(plan), plan.windows),
       end(latestFinish(plan)) {
-    Beginning none{(Set{1} << plan.size()) - 1, 0, {}, {}, 0};
-    for (int task = 0; task < plan.size(); ++task) {
-        readTask(task);
-        none.earliest[task] = plan.windows[SmallPlan::startOf(task)].first;
-    }
-    for (int i = 0; i < static_cast<int>(plan.ends.size()); ++i) {
-        const SmallPlan::Window window = plan.windows[plan.timeOf(i)];
-        none.earliest[plan.size() + i] = window.first;
-        for (StartCosts& costs : StartCosts::of(plan.ends[i].bends, 0))
-            waysOf[plan.size() + i].push_back({0, costs.within(window)});
-    }
-    goOnFrom(none, false);
+    for (int task = 0; task < plan.size(); ++task) readTask(task);
+    for (int i = 0; i < static_cast<int>(plan.ends.size()); ++i)
+        costsOfEnds.push_back(StartCosts::of(plan.ends[i].bends, 0)[0].within(plan.windows[plan.timeOf(i)]));
+    goOnFrom(placements.begin(), false);
 }
 
 void TightSchedules::readTask(int task) {
-    const auto& [crews, all, isOpen] = plan.tasks[task];
-    const int start = SmallPlan::startOf(task), shortest = plan.shortestOf(task);
-    tails.push_back(endThatCosts < 0 ? shortest : plan.lags[start][plan.timeOf(endThatCosts)]);
+    const int shortest = plan.shortestOf(task);
+    tails.push_back(endThatCosts < 0 ? shortest : plan.lags[SmallPlan::startOf(task)][plan.timeOf(endThatCosts)]);
     const bool isAwaited = tails.back() >= shortest;
     alone.push_back(isAwaited ? workOf(plan.tasks[task], 1) : 0);
     paired.push_back(isAwaited ? workOf(plan.tasks[task], 2) : 0);
-    for (int way = 0; way < static_cast<int>(all.size()); ++way)
-        for (const StartCosts& costs : StartCosts::of(all[way].bends, all[way].duration))
-            if (StartCosts possible = costs.within(plan.windows[start]); !possible.lines.empty())
-                waysOf[task].push_back({way, std::move(possible)});
-}
-
-Value TightSchedules::Way::leastWithin(int from, int to) const {
-    from = std::max(from, first());
-    to = std::min(to, costs.last);
-    if (from > to) return impossible;
-    for (const CostLine& line : costs.lines)
-        if (line.slope >= 0) return costs.at(std::clamp(line.begin, from, to));
-    return costs.at(to);
 }
 
 // ---- all schedules
 
 bool TightSchedules::run(Core& core, Value below, long& work) {
     constexpr long workOfStep = 50;
-    if (below < limit) setLimit(below);
+    if (below < limit) {
+        limit = below;
+        setEnd();
+    }
     while (!levels.empty()) {
         if (work <= 0 || core.stopped()) return false;
         auto& [beginning, open] = levels.back();
@@ -139,7 +116,7 @@ bool TightSchedules::run(Core& core, Value below, long& work) {
         steps.push_back(open.back());
         open.pop_back();
         Beginning next = beginning;
-        place(next, steps.back());
+        placements.place(next, steps.back());
         work -= workOfStep;
         const int toSpare = timeToSpare(next);
         if (toSpare < 0) continue;
@@ -148,7 +125,7 @@ bool TightSchedules::run(Core& core, Value below, long& work) {
         const Value least = leastOfDone(next, toSpare);
         if (least + rest >= limit) continue;
         if (next.undone == 0)
-            finish();
+            finish(next);
         else if (isNew(next, least, work)) {
             goOnFrom(next, least < next.cost);
             work -= static_cast<long>(levels.back().next.size());
@@ -157,105 +134,34 @@ bool TightSchedules::run(Core& core, Value below, long& work) {
     return true;
 }
 
-void TightSchedules::setLimit(Value below) {
-    limit = below;
+void TightSchedules::setEnd() {
     if (endThatCosts < 0) return;
-    const StartCosts& costs = waysOf[plan.size() + endThatCosts][0].costs;
+    const StartCosts& costs = costsOfEnds[endThatCosts];
     const auto& [begin, cost, slope] = costs.lines[0];
-    end = static_cast<int>(std::min<Value>(costs.last, begin + floorOf(below - 1 - cost, slope)));
+    end = static_cast<int>(std::min<Value>(costs.last, begin + floorOf(limit - 1 - cost, slope)));
 }
 
-// The cheapest times for that order. Ends come as early as they can.
-void TightSchedules::finish() {
-    std::vector<const StartCosts*> costs(waysOf.size());
-    std::vector<SmallPlan::Order> orders;
-    std::array<int, mostPeople> before; // task, by person
-    before.fill(-1);
-    for (const auto& [task, start, way, people, busy] : steps) {
-        costs[task] = &way->costs;
-        for (Set left = people; left != 0; left &= left - 1) {
-            const int other = std::exchange(before[std::countr_zero(left)], task);
-            if (other >= 0) orders.push_back({other, task, costs[other]->duration});
-        }
-    }
-    for (std::size_t time = plan.tasks.size(); time < waysOf.size(); ++time) costs[time] = &waysOf[time][0].costs;
-    CheapestTimes::addOrders(plan, plan.orders, costs, orders);
-    const std::vector<int> found = CheapestTimes::find(costs, orders);
-    if (found.empty()) return;
-    Value sum = 0;
-    for (std::size_t i = 0; i < found.size(); ++i) sum += costs[i]->at(found[i]);
-    if (sum >= limit) return;
-    cost = sum;
-    setLimit(cost);
-    starts.assign(found.begin(), found.begin() + plan.size());
-    ways.resize(plan.size());
-    for (const Step& step : steps) ways[step.task] = step.way->number;
-}
-
-// ---- one task more
-
-void TightSchedules::goOnFrom(const Beginning& beginning, bool mayWait) {
-    std::vector<Step> next;
+void TightSchedules::finish(const Beginning& beginning) {
+    std::vector<const StartCosts*> costs;
+    std::vector<int> own;
     for (int task = 0; task < plan.size(); ++task) {
-        const auto comesBefore = [&](const SmallPlan::Order& order) {
-            const int first = plan.taskOf(order.first);
-            return plan.taskOf(order.second) == task && first < plan.size() && beginning.isUndone(first);
-        };
-        if (!beginning.isUndone(task) || std::any_of(plan.orders.begin(), plan.orders.end(), comesBefore)) continue;
-        for (const Way& way : waysOf[task]) addSteps(beginning, task, way, mayWait, next);
+        const Placements::Way& way = placements.waysOf(task)[beginning.ways[task]];
+        costs.push_back(&way.costs);
+        own.push_back(way.number);
     }
+    for (const StartCosts& ofEnd : costsOfEnds) costs.push_back(&ofEnd);
+    if (findCheaper(costs, placements.ordersOf(beginning), std::move(own))) setEnd();
+}
+
+// Where nobody before gains by waiting, one team is enough for each task: whoever else can start, those who were busy
+// last can as well.
+void TightSchedules::goOnFrom(const Beginning& beginning, bool mayWait) {
+    const auto done = static_cast<Staff::Tasks>(~beginning.undone);
+    std::vector<Step> next = placements.stepsFrom(beginning, beginning.last, mayWait ? done : 0);
     std::sort(next.begin(), next.end(), [this](const Step& a, const Step& b) {
         return a.start > b.start || (a.start == b.start && tails[a.task] < tails[b.task]);
     });
     levels.push_back({beginning, std::move(next)});
-}
-
-// One for each team. Where nobody before gains by waiting, one is enough: whoever else can start, those who were busy
-// last can as well.
-void TightSchedules::addSteps(const Beginning& beginning, int task, const Way& way, bool mayWait,
-                              std::vector<Step>& next) const {
-    std::vector<Step> teams{{task, std::max(beginning.startOf(task), way.first()), &way, 0, 0}};
-    for (const auto& [kind, count] : plan.tasks[task].crews[plan.tasks[task].ways[way.number].crew]) {
-        Set idle = 0; // who hasn't done anything yet: these come in turn
-        for (int i = 0; i < plan.counts[kind]; ++i)
-            if (beginning.free[firsts[kind] + i] == 0) idle |= Set{1} << i;
-        std::vector<Step> larger;
-        for (Set some = 0; some < Set{1} << plan.counts[kind]; ++some) {
-            const bool isInTurn = (idle & ~some & (std::bit_floor(idle & some) - 1)) == 0 || (idle & some) == 0;
-            if (std::popcount(some) != count || !isInTurn) continue;
-            for (Step team : teams) {
-                team.people |= some << firsts[kind];
-                larger.push_back(team);
-            }
-        }
-        teams = std::move(larger);
-    }
-    for (Step& team : teams)
-        for (Set left = team.people; left != 0; left &= left - 1) {
-            const int free = beginning.free[std::countr_zero(left)];
-            team.start = std::max(team.start, free);
-            team.busy += free;
-        }
-    const auto isBetter = [](const Step& a, const Step& b) {
-        return a.start < b.start || (a.start == b.start && a.busy > b.busy);
-    };
-    if (!mayWait) teams = {*std::min_element(teams.begin(), teams.end(), isBetter)};
-    for (const Step& team : teams)
-        if (team.start <= way.costs.last) next.push_back(team);
-}
-
-void TightSchedules::place(Beginning& beginning, const Step& step) const {
-    const auto& [task, start, way, people, busy] = step;
-    beginning.undone &= ~(Set{1} << task);
-    beginning.last = start;
-    beginning.cost += way->costs.at(start);
-    for (Set left = people; left != 0; left &= left - 1)
-        beginning.free[std::countr_zero(left)] = start + way->costs.duration;
-    for (const auto& [first, second, lag] : plan.orders) {
-        if (plan.taskOf(first) != task) continue;
-        int& earliest = beginning.earliest[plan.taskOf(second)];
-        earliest = std::max(earliest, start + lag + (plan.isFinish(first) ? way->costs.duration : 0));
-    }
 }
 
 // ---- which ones go on
@@ -270,8 +176,8 @@ int TightSchedules::timeToSpare(const Beginning& beginning) const {
         ofAll -= alone[task];
         ofPairs -= paired[task];
     }
-    std::array<int, mostPeople> free;
-    const int people = firsts.back();
+    Staff::Times free;
+    const int people = placements.places.back();
     for (int i = 0; i < people; ++i) free[i] = beginning.freeFrom(i);
     std::sort(free.begin(), free.begin() + people);
     for (int i = 0; i < people; ++i) {
@@ -285,50 +191,60 @@ int TightSchedules::timeToSpare(const Beginning& beginning) const {
 // From the last one on: how late can each be?
 Value TightSchedules::leastOfDone(const Beginning& beginning, int toSpare) const {
     if (endThatCosts >= 0) return 0;
-    std::array<int, mostPeople> latest; // finish, by person
-    for (int i = 0; i < firsts.back(); ++i) latest[i] = std::min(beginning.freeFrom(i) + toSpare, end);
+    std::array<int, SmallPlan::mostTasks> latest; // finish
+    latest.fill(end);
     Value sum = 0;
     for (std::size_t i = steps.size(); i-- > 0;) {
-        const auto& [task, start, way, people, busy] = steps[i];
-        int last = way->costs.last;
-        for (Set left = people; left != 0; left &= left - 1)
-            last = std::min(last, latest[std::countr_zero(left)] - way->costs.duration);
-        for (Set left = people; left != 0; left &= left - 1) latest[std::countr_zero(left)] = last;
-        sum += way->leastWithin(start, std::max(last, start));
+        const int task = steps[i].task, start = steps[i].start;
+        const StartCosts& costs = placements.costsOf(beginning, task);
+        const int finish = start + costs.duration;
+        if (beginning.staff.countWith(task) > 0)
+            latest[task] = std::min(latest[task], std::max(finish, beginning.last) + toSpare);
+        const int last = std::min(costs.last, latest[task] - costs.duration);
+        for (Staff::Tasks left = beginning.before[task]; left != 0; left &= left - 1) {
+            int& before = latest[std::countr_zero(left)];
+            before = std::min(before, last);
+        }
+        sum += costs.leastWithin(start, std::max(last, start));
     }
     return sum;
 }
 
-// No task starts before there are enough people for it.
 Value TightSchedules::leastOfRest(const Beginning& beginning) const {
-    std::array<int, mostPeople> free = beginning.free;
-    for (std::size_t kind = 0; kind + 1 < firsts.size(); ++kind)
-        std::sort(free.begin() + firsts[kind], free.begin() + firsts[kind + 1]);
     Value sum = 0;
-    for (int time = 0; time < static_cast<int>(waysOf.size()); ++time) {
-        const bool isTask = time < plan.size();
-        if (isTask && !beginning.isUndone(time)) continue;
-        Value least = impossible;
-        for (const Way& way : waysOf[time]) {
-            int start = isTask ? beginning.startOf(time) : beginning.earliest[time];
-            if (isTask)
-                for (const auto& [kind, count] : plan.tasks[time].crews[plan.tasks[time].ways[way.number].crew])
-                    start = std::max(start, free[firsts[kind] + count - 1]);
-            least = std::min(least, way.leastWithin(start, way.costs.last));
-        }
-        if (least == impossible) return impossible;
+    for (int task = 0; task < plan.size(); ++task) {
+        if (!beginning.isUndone(task)) continue;
+        const Value least = leastOf(beginning, task);
+        if (least == SmallPlan::impossible) return least;
         sum += least;
     }
+    for (int end = 0; end < static_cast<int>(costsOfEnds.size()); ++end) {
+        const StartCosts& costs = costsOfEnds[end];
+        const int earliest = beginning.earliest[plan.size() + end];
+        if (earliest > costs.last) return SmallPlan::impossible;
+        sum += costs.leastWithin(earliest, costs.last);
+    }
     return sum;
+}
+
+// It doesn't start before there are enough people for it.
+Value TightSchedules::leastOf(const Beginning& beginning, int task) const {
+    Value least = SmallPlan::impossible;
+    for (const Placements::Way& way : placements.waysOf(task)) {
+        const StartCosts& costs = way.costs;
+        if (costs.lines.empty()) continue;
+        const int start = std::max({beginning.startOf(task), costs.lines[0].begin,
+                                    beginning.staff.freeFor(placements.crewOf(task, way), placements.places)});
+        if (start <= costs.last) least = std::min(least, costs.leastWithin(start, costs.last));
+    }
+    return least;
 }
 
 // Whatever this one still can do, another one can do as soon and for no more.
 bool TightSchedules::isNew(const Beginning& beginning, Value least, long& work) {
     std::vector<int> times;
-    for (int i = 0; i < firsts.back(); ++i) times.push_back(beginning.freeFrom(i));
-    for (std::size_t kind = 0; kind + 1 < firsts.size(); ++kind)
-        std::sort(times.begin() + firsts[kind], times.begin() + firsts[kind + 1]);
-    for (int time = 0; time < static_cast<int>(waysOf.size()); ++time)
+    for (int place = 0; place < placements.places.back(); ++place) times.push_back(beginning.freeFrom(place));
+    for (int time = 0; time < plan.size() + static_cast<int>(plan.ends.size()); ++time)
         if (time >= plan.size() || beginning.isUndone(time)) times.push_back(beginning.startOf(time));
     constexpr long workToKeep = 200, comparedAtOnce = 16;
     std::vector<Known>& others = known[beginning.undone];
