@@ -156,13 +156,27 @@ ProjectPlan::Time BlockPlacer::FirstFit(Time start) {
             for (const ProjectPlan::CrewUse& use : plan_.holds[hold].crews)
                 start = crews_[use.crew].FirstFree(start, ProjectPlan::never, use.amount);
         }
-        if (backward_) continue;
-        for (const ProjectPlan::StockUse& use : block_->stocks)
-            moveTo(use, [&](Time begin) {
-                return stocks_[use.stock].FirstFit(begin, LengthOf(use), use.amount, use.taking);
-            });
+        if (!backward_) start = FirstStocked(block_->stocks, start);
     }
     return start;
+}
+
+// What one of them takes, the next doesn't find.
+ProjectPlan::Time BlockPlacer::FirstStocked(const std::vector<ProjectPlan::StockUse>& uses, Time start) {
+    std::size_t taken = 0;
+    Time fit = start;
+    for (std::size_t i = 0; i < uses.size() && fit == start; ++i) {
+        const ProjectPlan::StockUse& use = uses[i];
+        const Time begin = BeginOf(use, start);
+        fit += stocks_[use.stock].FirstFit(begin, LengthOf(use), use.amount, use.taking) - begin;
+        if (fit == start && i + 1 < uses.size()) TakeFromStock(uses[taken++], start);
+    }
+    while (taken > 0) TakeFromStock(uses[--taken], start, -1);
+    return fit;
+}
+
+void BlockPlacer::TakeFromStock(const ProjectPlan::StockUse& use, Time start, int times) {
+    stocks_.Change(use.stock).Take(BeginOf(use, start), LengthOf(use), times * use.amount, use.taking);
 }
 
 // When so many of the group are free.
@@ -226,16 +240,13 @@ ProjectPlan::Time BlockPlacer::ChoosePeople(Time start) {
         for (const ProjectPlan::PeopleUse& use : plan_.holds[hold].people)
             if (!ChooseFor(use, start, hold)) return ProjectPlan::never;
     if (backward_) return start;
+    taken_ = block_->stocks;
     for (const Chosen& chosen : chosen_) {
         if (chosen.choice < 0 || chosen.person < 0 || chosen.hold >= 0) continue;
-        for (const ProjectPlan::StockTaking& taking : plan_.people[chosen.person].takings) {
-            const Time begin = BeginOf(*chosen.stay, start);
-            const Time fit =
-                stocks_[taking.stock].FirstFit(begin, LengthOf(*chosen.stay), taking.amount, taking.taking);
-            if (fit != begin) return start + fit - begin;
-        }
+        for (const auto& [stock, amount, taking] : plan_.people[chosen.person].takings)
+            taken_.push_back({*chosen.stay, stock, amount, taking, 0});
     }
-    return start;
+    return taken_.size() > block_->stocks.size() ? FirstStocked(taken_, start) : start;
 }
 
 // False: another use of the same block has taken those that are free.
@@ -320,9 +331,6 @@ void BlockPlacer::Take(int b, Time start) {
             person.ownWork -= chosen.stay->duration;
             ++person.nextOwn;
         }
-        if (chosen.choice < 0 || backward_) continue;
-        for (const ProjectPlan::StockTaking& taking : plan_.people[chosen.person].takings)
-            stocks_.Change(taking.stock).Take(begin, duration, taking.amount, taking.taking);
     }
     for (const ProjectPlan::CrewUse& use : block_->crews) {
         const Time begin = BeginOf(use, start);
@@ -331,8 +339,7 @@ void BlockPlacer::Take(int b, Time start) {
     for (const int hold : Opening(*block_)) Open(hold, start);
     for (const int hold : Closing(*block_)) Close(hold, start);
     if (backward_) return;
-    for (const ProjectPlan::StockUse& use : block_->stocks)
-        stocks_.Change(use.stock).Take(BeginOf(use, start), LengthOf(use), use.amount, use.taking);
+    for (const ProjectPlan::StockUse& use : taken_) TakeFromStock(use, start);
 }
 
 // ---- what parents hold

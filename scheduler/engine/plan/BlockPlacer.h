@@ -93,6 +93,7 @@ private:
     std::vector<Chosen> chosen_;
     std::vector<Candidate> candidates_;
     std::vector<Time> free_;
+    std::vector<ProjectPlan::StockUse> taken_; // also by those who were chosen
 
     const std::vector<int>& Closing(const ProjectPlan::Block& block) const {
         return backward_ ? block.holdsFrom : block.holdsTo;
@@ -108,6 +109,8 @@ private:
     Time FirstFree(const ProjectPlan::PeopleUse& use, Time begin, Time duration);
     Time FirstFree(int person, bool exclusive, Time begin, Time duration) const;
     Time FirstFreeInTime(const std::vector<int>& group, bool exclusive, Time begin, Time duration) const;
+    Time FirstStocked(const std::vector<ProjectPlan::StockUse>& uses, Time start);
+    void TakeFromStock(const ProjectPlan::StockUse& use, Time start, int times = 1);
     bool KeepsOwnWork() const { return now_.preference == Preference::inTime && !backward_; }
     bool EndsInTime(int person, Time free) const { return free + people_[person].ownWork <= aim_; }
 

@@ -6,6 +6,7 @@
 #include "scheduler/engine/plan/teams.h"
 
 #include <algorithm>
+#include <map>
 #include <numeric>
 #include <set>
 
@@ -28,6 +29,7 @@ std::optional<ProjectPlan> PlanBuilder::Build(QXEScheduler& scheduler) {
     for (const auto& jobs : builder.different_) builder.AddPerson(jobs, false);
     builder.SpaceEmptyJobs();
     for (const QXEDiscreteResource* crew : scheduler.discretes) crew->AddTo(builder);
+    for (ProjectPlan::Block& block : builder.plan_.blocks) AddUp(block.crews);
     for (const QXEQuantityResource* stock : scheduler.quantities) stock->AddTo(builder);
     builder.ReadTakings();
     builder.Sort();
@@ -384,6 +386,23 @@ void PlanBuilder::AddCrewUse(const QXEJob* job, int crew, int amount) {
     }
     const ProjectPlan::Place place = places_[known->node];
     plan_.blocks[place.block].crews.push_back({{place.delay, known->shortest}, crew, amount});
+}
+
+// What several jobs of a block need of a crew at the same time, they need together.
+void PlanBuilder::AddUp(std::vector<ProjectPlan::CrewUse>& uses) {
+    if (uses.size() < 2) return;
+    std::map<std::pair<int, Time>, int> changes; // by crew and time
+    for (const ProjectPlan::CrewUse& use : uses) {
+        changes[{use.crew, use.delay}] += use.amount;
+        changes[{use.crew, use.delay + use.duration}] -= use.amount;
+    }
+    uses.clear();
+    int amount = 0;
+    for (auto change = changes.begin(); change != changes.end();) {
+        const auto [crew, time] = change->first;
+        amount += change->second;
+        if (++change; amount > 0) uses.push_back({{time, change->first.second - time}, crew, amount});
+    }
 }
 
 void PlanBuilder::AddStock(const QXEObject* stock, std::vector<ProjectPlan::Supply> supplies) {

@@ -97,6 +97,7 @@ private:
     void SpaceEmptyJobs();
     ProjectPlan::Hold& HoldOf(Job& parent);
     void AddPeopleUse(Job& job, ProjectPlan::PeopleUse use);
+    static void AddUp(std::vector<ProjectPlan::CrewUse>& uses);
     void ReadTakings();
     void Sort();
     void FindNeighbours(const Job& parent);

@@ -693,6 +693,39 @@ TEST(TightTimes, JobsOfOpenDurationsMeet) {
     IQXEScheduler::destroy(s);
 }
 
+// Two jobs at a fixed distance need as much of a crew and of a stock as both: there is so much from the tenth hour on.
+TEST(TightTimes, WhatBelongsTogetherFindsEnoughForAll) {
+    constexpr int duration = 3, busy = 10, crewSize = 4, half = crewSize / 2;
+    for (const bool takesFromStock : {false, true}) {
+        SCOPED_TRACE(takesFromStock);
+        IQXEScheduler& s = IQXEScheduler::create("Project");
+        IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
+        crew.SetCapacityValue(crewSize, crewSize);
+        IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &s, nullptr);
+        stock.SetInitialQuantityValue(half, half);
+        stock.AddBreak(busy, busy, half, half);
+        const auto add = [&](int length, int members) {
+            IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+            job.SetDurationValue(length);
+            if (takesFromStock)
+                job.QXIAttachQuantityResource(
+                    &IQXEQuantityResourceUsage::create("", &stock, members, members, consumedAtFinish, &s));
+            else
+                job.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, members, members, &s));
+            return &job;
+        };
+        if (!takesFromStock) add(busy, 1)->SetStartValue(0);
+        IQXEJob *first = add(duration, half), *second = add(duration, half);
+        IQXEConstraintJobOrder::create(first, second, jspStartStart, rtEqual, 1, &s);
+        const std::optional<ProjectPlan> plan = readPlan(s);
+        ASSERT_TRUE(plan);
+        PlanSearch search(*plan, [] { return false; });
+        ASSERT_TRUE(search.FindFirst());
+        EXPECT_EQ(takesFromStock ? busy : busy + duration, search.Best().length);
+        IQXEScheduler::destroy(s);
+    }
+}
+
 // Somebody watches a test from its start to its end, however short watching could be, and has something else to do,
 // too.
 TEST(TightTimes, WhoeverWatchesStaysToTheEnd) {
