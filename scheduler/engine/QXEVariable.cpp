@@ -1,4 +1,5 @@
 #include "scheduler/engine/QXEVariable.h"
+#include "scheduler/base/TError.h"
 #include "scheduler/engine/QXEScheduler.h"
 #include "scheduler/engine/Values.h"
 
@@ -6,10 +7,13 @@
 #include <cctype>
 #include <limits>
 
-int Truncated(double value) {
-    constexpr double limit = 2147483648.0;
-    return value > -limit - 1 && value < limit ? int(value) : std::numeric_limits<int>::min();
-}
+namespace {
+
+constexpr double smallest = std::numeric_limits<int>::min(), largest = std::numeric_limits<int>::max();
+
+} // namespace
+
+int Truncated(double value) { return int(std::min(std::max(smallest, value), largest)); }
 
 QXEVariable::QXEVariable(const char* name, QXEScheduler* scheduler)
     : QXENamedObject(name, scheduler), solverName_(GetName()) {
@@ -94,7 +98,11 @@ void QXEIntVariable::Reset() {
     found_ = QXEIntVariable::everything;
 }
 
-void QXEIntVariable::SetValue(double low, double high) { SetValue(Truncated(low), Truncated(high)); }
+void QXEIntVariable::SetValue(double low, double high) {
+    if (low < largest + 1 && high > smallest - 1) return SetValue(Truncated(low), Truncated(high));
+    enum { tooSmall = 2, tooLarge };
+    setLastError("ITYPES", high > 0 ? tooLarge : tooSmall);
+}
 
 void QXEIntVariable::SetValue(int low, int high) {
     value_ = {low, high};

@@ -84,7 +84,8 @@ public:
     using QXEVariable::GetValue;
     using QXEVariable::SetValue;
     void SetValue(double value) override { SetValue(value, value); }
-    void SetValue(double low, double high) override; // without the fraction
+    // Without the fractions. Where no int lies between them, the old value stays, with a last error.
+    void SetValue(double low, double high) override;
     void SetValue(int value) override { SetValue(value, value); }
     void SetValue(int low, int high) override;
     void GetValue(int& low, int& high) override;
@@ -173,5 +174,5 @@ public:
 // A name as the solver's notation can write it: all but letters and digits becomes '_'.
 std::string SolverWord(std::string text);
 
-// A double as an int, without its fraction; what doesn't fit gives the smallest int.
+// A double as an int, without its fraction; what lies beyond all of them gives the nearest.
 int Truncated(double value);

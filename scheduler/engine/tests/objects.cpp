@@ -1,3 +1,4 @@
+#include "scheduler/base/TError.h"
 #include "scheduler/engine/engine.h"
 #include "scheduler/engine/tests/support/StopAfter.h"
 
@@ -24,18 +25,24 @@ protected:
 };
 
 TEST_F(Objects, VariablesTakeWhatFitsTheirKind) {
-    constexpr int least = -2147483647 - 1;
+    constexpr int least = -2147483647 - 1, greatest = 2147483647;
     IQXEVariable& n = IQXEIntVariable::create("n", &s);
-    EXPECT_EQ(whole(n), std::pair(least, 2147483647));
+    EXPECT_EQ(whole(n), std::pair(least, greatest));
     n.SetValue(2.9);
     EXPECT_EQ(whole(n), std::pair(2, 2));
     n.SetValue(-2.9, 3.9);
     EXPECT_EQ(real(n), std::pair(-2.0, 3.0));
-    n.SetValue(1e300);
-    EXPECT_EQ(whole(n), std::pair(least, least));
+    n.SetValue(5.0, 3e9);
+    EXPECT_EQ(whole(n), std::pair(5, greatest));
+    for (const double beyond : {3e9, -1e300}) {
+        n.SetValue(beyond);
+        EXPECT_EQ(whole(n), std::pair(5, greatest)) << "no other number takes its place";
+        const TErrorPtr error = getLastError();
+        EXPECT_TRUE(error && error->module == "ITYPES" && error->messageId == (beyond > 0 ? 3 : 2));
+    }
 
     IQXEVariable& x = IQXERealVariable::create("x", &s);
-    EXPECT_EQ(whole(x), std::pair(least, least));
+    EXPECT_EQ(whole(x), std::pair(least, greatest));
     x.SetValue(1, 2);
     EXPECT_EQ(real(x), std::pair(1.0, 2.0));
 

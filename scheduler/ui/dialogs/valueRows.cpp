@@ -335,7 +335,8 @@ TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool a
     if (read.ec == std::errc::result_out_of_range) return wrong;
     if (read.ec == std::errc() && std::isfinite(value)) {
         const bool goesOn = std::any_of(read.ptr, last, [](char c) { return c >= '0' && c <= '9'; });
-        return goesOn ? wrong : TypedNumber{true, true, value, QString::fromUtf8(read.ptr, last - read.ptr).trimmed()};
+        if (goesOn || std::abs(value) > infinity) return wrong;
+        return {true, true, value, QString::fromUtf8(read.ptr, last - read.ptr).trimmed()};
     }
     const qsizetype at = word.indexOf(QLatin1String("INF"), 0, Qt::CaseInsensitive);
     if (!allowInf || at < 0) return wrong;

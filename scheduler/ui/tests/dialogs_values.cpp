@@ -42,6 +42,8 @@ TEST_F(Program, TypedTextsBecomeValues) {
         {slot, "1,5", {}, incorrectValue},
         {slot, "1 000", {}, incorrectValue},
         {slot, "2147483648", {}, incorrectValue},
+        {slot, "2147483647", {}, incorrectValue}, // would read as infinite
+        {slot, "-2147483648", {}, incorrectValue},
         {slot, "00000000000000000005", {}, incorrectValue},
         {amount, "\t8", {0.123456, 8}},
         {amount, "1e-3\t0.5", {0.001, 0.5}},
@@ -52,6 +54,7 @@ TEST_F(Program, TypedTextsBecomeValues) {
         {amount, "1e400", {}, incorrectValue},
         {count, "-3", {-3, -3}},
         {count, "INF", {}, incorrectValue},
+        {count, "2147483647", {}, incorrectValue},
         {count, "~", {}, valueMissing},
         {price, "00", {0, 0}},
         {price, "INF", {}, incorrectValue},

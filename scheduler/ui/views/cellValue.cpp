@@ -8,6 +8,7 @@
 #include <QRegularExpression>
 
 #include <optional>
+#include <type_traits>
 
 namespace {
 
@@ -16,16 +17,12 @@ struct Bounds {
     Number lower, upper;
 };
 
-std::optional<int> toNumber(const QString& text, int) {
+// Beyond the infinities there are no numbers.
+template <class Number>
+std::optional<Number> toNumber(const QString& text, Number infinity) {
     bool valid = false;
-    const int value = text.toInt(&valid);
-    return valid ? std::optional(value) : std::nullopt;
-}
-
-std::optional<double> toNumber(const QString& text, double) {
-    bool valid = false;
-    const double value = text.toDouble(&valid);
-    return valid ? std::optional(value) : std::nullopt;
+    const auto value = Number(std::is_same_v<Number, int> ? text.toInt(&valid) : text.toDouble(&valid));
+    return valid && value >= -infinity && value <= infinity ? std::optional(value) : std::nullopt;
 }
 
 // The present interval and how the cell writes its ends.
@@ -46,8 +43,7 @@ std::optional<Bounds<Number>> readBounds(const QString& text, const char* number
     const QRegularExpressionMatch match = form.match(text);
     const auto read = [&](const QString& word) -> std::optional<Number> {
         if (word.endsWith('F', Qt::CaseInsensitive)) return word.startsWith('-') ? -infinity : infinity;
-        const auto value = toNumber(word, infinity);
-        return value && *value >= -infinity && *value <= infinity ? value : std::nullopt;
+        return toNumber(word, infinity);
     };
     if (!match.hasMatch()) return {};
     const QString first = match.captured(1), second = match.captured(2);
@@ -96,13 +92,13 @@ Reading readCell(const QString& text, const TIValue& value, const ProjectTime& p
                             {{value.asIReal().lo, value.asIReal().hi}, shown(vbLower), shown(vbUpper)},
                             [](double lower, double upper) { return ireal(lower, upper); });
     case TIValue::ttInt: {
-        const auto number = toNumber(word, 0);
+        const auto number = toNumber(word, projectTime.getIntInf());
         return number ? Reading{TIValue(*number)} : Reading{};
     }
     case TIValue::ttReal: {
         const QString typed = desktop::WithDecimalPoint(word);
         const auto number = QRegularExpression(QStringLiteral("^%1$").arg(QLatin1String(real))).match(typed).hasMatch()
-                                ? toNumber(typed, 0.0)
+                                ? toNumber(typed, projectTime.getRealInf())
                                 : std::nullopt;
         return number ? Reading{TIValue(*number)} : Reading{};
     }
