@@ -119,9 +119,10 @@ enum uir_taking : unsigned { taken_evenly = 0, taken_at_start = 1, taken_at_fini
 struct uir_supply {
     unsigned time, quantity;
 };
-// At no time have the tasks taken more than the initial quantity and the supplies up to then. `taking` holds one
-// uir_taking for each task; the amount of a task is what it takes then, or evenly in each unit of time. Quantities may
-// be real. A variable that is stated to be all that the tasks take may be told as `total`: its bounds get closer.
+// Before each supply and in the end, the tasks have taken no more than the initial quantity and the supplies up to
+// then. Where tasks give something, empty supplies tell when the stock may rise by that. `taking` holds one uir_taking
+// for each task; the amount of a task is what it takes then, or evenly in each unit of time. Quantities may be real. A
+// variable that is stated to be all that the tasks take may be told as `total`: its bounds get closer.
 unsigned uir_create_stock(unsigned u, unsigned initial, const uir_supply* supplies, std::size_t supply_count,
                           const uir_task* tasks, const unsigned* taking, std::size_t task_count, unsigned total = 0);
 

@@ -107,6 +107,8 @@ void QXEQuantityResource::Generate(unsigned model) {
     require(quantity_, everything);
     if (usages_.empty()) return;
 
+    for (const QXEVariable* moment : FindRises()) supplies.push_back({moment->GetVarHandle(), nodes.number(0)});
+
     unsigned taken = 0;
     std::vector<uir_task> tasks;
     std::vector<unsigned> takings;
@@ -124,12 +126,26 @@ void QXEQuantityResource::Generate(unsigned model) {
         uir_task& task = tasks[place->second];
         task.amount = nodes.join(op_plus, task.amount, usage->AmountNode(model, true));
     }
-    if (breaks_.empty()) return require(consumption_, taken); // the sum says it all
-    const unsigned total = nodes.variable(kind_real);         // exactly what the stock gives
+    if (supplies.empty()) return require(consumption_, taken); // the sum says it all
+    const unsigned total = nodes.variable(kind_real);          // exactly what the stock gives
     nodes.require(nodes.apply(op_equal, total, taken));
     require(consumption_, total);
     nodes.require(uir_create_stock(model, quantityNode(nodes, initial_), supplies.data(), supplies.size(), tasks.data(),
                                    takings.data(), tasks.size(), total));
+}
+
+// Between supplies a stock only shrinks, unless jobs give to it. Then it may rise from the moments when they do, and
+// when others are done with taking evenly: until then, it has to suffice.
+std::vector<const QXEVariable*> QXEQuantityResource::FindRises() const {
+    const auto gives = [](const QXEQuantityResourceUsage* usage) { return usage->MostGiven() > 0; };
+    std::vector<const QXEVariable*> rises;
+    if (std::none_of(usages_.begin(), usages_.end(), gives)) return rises;
+    for (const QXEQuantityResourceUsage* usage : usages_) {
+        const QXEJob& job = *usage->GetJob();
+        if (gives(usage)) rises.push_back(usage->GetType() == consumedAtFinish ? job.GetFinish() : job.GetStart());
+        if (usage->GetType() == consumedPerTime) rises.push_back(job.GetFinish());
+    }
+    return rises;
 }
 
 void QXEQuantityResource::AddTo(PlanBuilder& plan) const {
@@ -140,13 +156,13 @@ void QXEQuantityResource::AddTo(PlanBuilder& plan) const {
         intake->GetQuantity()->GetValue(low, high);
         supplies.push_back({std::max(0, intake->GetTime()->Range().low), high});
     }
-    for (const QXEQuantityResourceUsage* usage : usages_) supplies[0].quantity += usage->MostGiven();
     plan.AddStock(this, std::move(supplies));
     for (const QXEQuantityResourceUsage* usage : usages_) {
-        if (usage->IsByChoice()) continue; // the plan learns that from the resource
         const bool isEven = usage->GetType() == consumedPerTime;
         isEven ? usage->GetConsumptionPerTimeValue(low, high) : usage->GetConsumptionValue(low, high);
-        plan.AddStockUse(usage->GetJob(), this, low, ProjectPlan::Taking(usage->GetType()));
+        // What is taken by choice, the plan learns from the resource. Who may give at any time does so at once.
+        if (usage->IsByChoice() || !plan.AddStockUse(usage->GetJob(), this, low, ProjectPlan::Taking(usage->GetType())))
+            plan.RaiseStock(this, usage->MostGiven());
     }
 }
 

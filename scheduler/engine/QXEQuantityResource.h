@@ -56,6 +56,8 @@ private:
     QXEVariable *initial_, *quantity_, *consumption_;
     std::vector<QXEQuantityResourceUsage*> usages_;
     std::vector<std::unique_ptr<QXEBreak>> breaks_;
+
+    std::vector<const QXEVariable*> FindRises() const;
 };
 
 // What one job takes from a stock. Resources and discretes keep usages without a job; each of their users gets a copy,

@@ -129,7 +129,8 @@ void ListSchedule::KeepTogether(std::span<int> knot, std::vector<Time>& keys) co
     for (const int b : knot) keys[b] = together;
 }
 
-// What a parent holds may keep others from beginning until it is done: these are tried again then. A parent that holds
+// What a parent holds may keep others from beginning until it is done, and a stock may not suffice until somebody gives
+// to it: these are tried again then. A parent that holds
 // something and waits for one that can't have it would never be done: so it begins only when nothing outside has to
 // come first, or when there is no other way.
 bool ListSchedule::PlaceAll(std::vector<int> order) {
@@ -148,7 +149,7 @@ bool ListSchedule::PlaceAll(std::vector<int> order) {
             isPatient = isPatient || isPlaced; // one way out is enough
         }
         const bool isStuck = waiting.size() == order.size();
-        if (!waiting.empty() && (plan_.holds.empty() || (isStuck && !isPatient))) return false;
+        if (!waiting.empty() && (!MayWait() || (isStuck && !isPatient))) return false;
         isPatient = !isStuck;
     }
     return true;
@@ -196,7 +197,7 @@ bool ListSchedule::PushInside(std::span<const int> knot) {
 }
 
 bool ListSchedule::IsReady(int b, bool isPatient) const {
-    if (plan_.holds.empty()) return true;
+    if (!MayWait()) return true;
     const auto isPlaced = [this](int other) { return now_.starts[other] != ProjectPlan::never; };
     for (const ProjectPlan::Link& link : placer_.LinksBefore(plan_.blocks[b]))
         if (link.orders && !isPlaced(link.block)) return false;

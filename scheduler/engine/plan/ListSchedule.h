@@ -65,6 +65,7 @@ private:
         return IsReady(block, isPatient) && placer_.Place(block, pushed_[block]);
     }
     bool IsReady(int block, bool isPatient) const;
+    bool MayWait() const { return !plan_.holds.empty() || plan_.isRefilled; } // until others are placed
 
     bool LetFirstBegin(std::vector<Time>& keys) const;
     std::pair<int, Time> FindFirst(const ProjectPlan::TightEnd& tight) const;

@@ -29,10 +29,11 @@ bool PartialSchedule::Knows(const ProjectPlan& plan) {
         return plan.blocks[block].people.empty() && plan.blocks[block].crews.empty() &&
                plan.blocks[block].stocks.empty();
     };
-    return std::all_of(plan.blocks.begin(), plan.blocks.end(),
-                       [](const ProjectPlan::Block& block) { return block.teams.empty(); }) &&
-           std::all_of(plan.holds.begin(), plan.holds.end(),
-                       [&](const ProjectPlan::Hold& hold) { return isEmpty(hold.first) && isEmpty(hold.last); });
+    return !plan.isRefilled && std::all_of(plan.blocks.begin(), plan.blocks.end(), [](const ProjectPlan::Block& block) {
+        return block.teams.empty();
+    }) && std::all_of(plan.holds.begin(), plan.holds.end(), [&](const ProjectPlan::Hold& hold) {
+        return isEmpty(hold.first) && isEmpty(hold.last);
+    });
 }
 
 PartialSchedule::PartialSchedule(const ProjectPlan& plan)

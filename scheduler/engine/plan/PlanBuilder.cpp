@@ -412,12 +412,19 @@ void PlanBuilder::AddStock(const QXEObject* stock, std::vector<ProjectPlan::Supp
     plan_.stocks.push_back(std::move(supplies));
 }
 
-void PlanBuilder::AddStockUse(const QXEJob* job, const QXEObject* stock, double amount, ProjectPlan::Taking taking) {
+bool PlanBuilder::AddStockUse(const QXEJob* job, const QXEObject* stock, double amount, ProjectPlan::Taking taking) {
     const Job* known = Find(job);
-    if (!known || job->IsComplex() || amount <= 0) return;
+    if (!known || job->IsComplex()) return false;
+    if (amount == 0) return true;
     const ProjectPlan::Place place = places_[known->node];
+    plan_.isRefilled |= amount < 0;
     plan_.blocks[place.block].stocks.push_back(
         {{place.delay, known->shortest}, stocks_.at(stock), amount, taking, known->longest - known->shortest});
+    return true;
+}
+
+void PlanBuilder::RaiseStock(const QXEObject* stock, double amount) {
+    for (ProjectPlan::Supply& supply : plan_.stocks[stocks_.at(stock)]) supply.quantity += amount;
 }
 
 // What resources take for those who choose them. For all others, the stocks have told already.

@@ -35,7 +35,9 @@ public:
     int AddCrew(int capacity); // answers its number
     void AddCrewUse(const QXEJob* job, int crew, int amount);
     void AddStock(const QXEObject* stock, std::vector<ProjectPlan::Supply> supplies); // each with what it adds
-    void AddStockUse(const QXEJob* job, const QXEObject* stock, double amount, ProjectPlan::Taking taking);
+    // False: the plan can't tell.
+    bool AddStockUse(const QXEJob* job, const QXEObject* stock, double amount, ProjectPlan::Taking taking);
+    void RaiseStock(const QXEObject* stock, double amount); // from the beginning on
 
 private:
     struct Job {

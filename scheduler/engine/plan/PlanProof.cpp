@@ -182,6 +182,7 @@ void PlanProof::StateStock(int stock) {
     const std::vector<ProjectPlan::Supply>& supplies = plan_.stocks[stock];
     const int scale = ScaleOf(supplies);
     if (supplies.size() < 2 || scale == 0) return; // of a single supply, each schedule takes the same
+    if (plan_.isRefilled) return;                  // nobody knows by how much
 
     std::vector<uir_task> tasks;
     std::vector<unsigned> takings;

@@ -41,7 +41,7 @@ struct ProjectPlan {
     enum class Taking { evenly, atStart, atFinish }; // as ConsumptionType and uir_taking
     struct StockUse : Stay {
         int stock;
-        double amount; // evenly: for each unit of time
+        double amount; // evenly: for each unit of time; negative: it gives
         Taking taking;
         Time doubt; // the solver may find a duration that is so much longer
     };
@@ -130,6 +130,7 @@ struct ProjectPlan {
     std::vector<std::vector<int>> groups;    // of people, in order
     std::vector<int> crews;                  // capacities
     std::vector<std::vector<Supply>> stocks; // the first supply is there from the beginning
+    bool isRefilled = false;                 // some blocks give to stocks
     std::vector<Moment> moments;             // that make a schedule
     std::vector<unsigned> choices;           // variables too
     int jobs = 0;

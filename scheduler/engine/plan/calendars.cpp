@@ -77,21 +77,21 @@ void CrewTimes::Take(Time begin, Time end, int amount) {
 // ---- stocks
 
 void StockLevels::Reset(const std::vector<ProjectPlan::Supply>& supplies) {
-    supplies_ = &supplies;
-    left_.clear();
-    for (const ProjectPlan::Supply& supply : supplies) left_.push_back(supply.quantity);
+    constexpr double rounding = 1e-9;
+    slack_ = rounding * std::max(1.0, supplies.back().quantity);
+    steps_.clear();
+    for (const ProjectPlan::Supply& supply : supplies) steps_.push_back({supply.time, supply.quantity});
 }
 
 ProjectPlan::Time StockLevels::FirstFit(Time from, Time duration, double amount, ProjectPlan::Taking taking) const {
-    constexpr double rounding = 1e-9;
-    const double slack = rounding * std::max(1.0, supplies_->back().quantity);
+    if (amount <= 0) return from;
     const bool isEven = taking == ProjectPlan::Taking::evenly;
     const double all = isEven ? amount * double(duration) : amount;
-    if (left_.back() + slack < all) return ProjectPlan::never;
+    if (steps_.back().left + slack_ < all) return ProjectPlan::never;
     const Time delay = taking == ProjectPlan::Taking::atFinish ? duration : 0;
     from += delay;
-    for (std::size_t i = left_.size() - 1; i-- > 0 && EndOf(i) > from;) {
-        const double left = std::max(0.0, left_[i] + slack);
+    for (std::size_t i = steps_.size() - 1; i-- > 0 && EndOf(i) > from;) {
+        const double left = std::max(0.0, steps_[i].left + slack_);
         if (!isEven && all > left) from = EndOf(i);
         if (isEven && std::min(all, amount * double(EndOf(i) - from)) > left)
             from = std::max(from, EndOf(i) - Time(std::floor(left / amount)));
@@ -100,9 +100,21 @@ ProjectPlan::Time StockLevels::FirstFit(Time from, Time duration, double amount,
 }
 
 void StockLevels::Take(Time begin, Time duration, double amount, ProjectPlan::Taking taking) {
+    const bool isEven = taking == ProjectPlan::Taking::evenly;
+    if (amount < 0) // evenly: as if all came at the end
+        return Give(taking == ProjectPlan::Taking::atStart ? begin : begin + duration,
+                    isEven ? -amount * double(duration) : -amount);
     if (taking == ProjectPlan::Taking::atFinish) begin += duration;
-    for (std::size_t i = left_.size(); i-- > 0 && EndOf(i) > begin;) {
+    for (std::size_t i = steps_.size(); i-- > 0 && EndOf(i) > begin;) {
         const double worked = double(std::min(duration, EndOf(i) - begin));
-        left_[i] -= taking == ProjectPlan::Taking::evenly ? amount * worked : amount;
+        steps_[i].left -= isEven ? amount * worked : amount;
     }
+}
+
+void StockLevels::Give(Time time, double amount) {
+    if (!(amount > 0)) return; // no time times no limit is no number
+    std::size_t i = steps_.size();
+    while (i > 0 && steps_[i - 1].begin >= time) steps_[--i].left += amount;
+    if (i > 0 && EndOf(i - 1) > time)
+        steps_.insert(steps_.begin() + std::ptrdiff_t(i), {time, steps_[i - 1].left + amount});
 }

@@ -56,6 +56,7 @@ private:
 };
 
 // What a stock has left for the time before each supply: what is taken at the very moment of a supply comes behind it.
+// Who gives something (a negative amount) is one more supply.
 class StockLevels {
 public:
     using Time = ProjectPlan::Time;
@@ -66,10 +67,15 @@ public:
     void Take(Time begin, Time duration, double amount, ProjectPlan::Taking taking);
 
 private:
-    const std::vector<ProjectPlan::Supply>* supplies_ = nullptr;
-    std::vector<double> left_;
+    struct Step {
+        Time begin;
+        double left;
+    };
+    std::vector<Step> steps_;
+    double slack_ = 0;
 
-    Time EndOf(std::size_t supply) const {
-        return supply + 1 < supplies_->size() ? (*supplies_)[supply + 1].time : ProjectPlan::never;
+    Time EndOf(std::size_t step) const {
+        return step + 1 < steps_.size() ? steps_[step + 1].begin : ProjectPlan::never;
     }
+    void Give(Time time, double amount);
 };

@@ -295,6 +295,46 @@ TEST(Everyday, WorkFitsInBetweenAppointments) {
     }
 }
 
+// The stock is empty at first: some make parts, and as many others use them.
+TEST(Everyday, NobodyUsesWhatIsStillToBeMade) {
+    constexpr int workers = 6, pairs = 200;
+    for (unsigned seed = 0; seed < 4; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        IQXEScheduler& s = IQXEScheduler::create("Project");
+        StopAfter muchLater(100'000);
+        s.SetAbortProc(&muchLater);
+        std::vector<IQXEResource*> people;
+        for (int i = 0; i < workers; ++i) people.push_back(&IQXEResource::create("Worker", &s, nullptr));
+        IQXEQuantityResource& parts = IQXEQuantityResource::create("Parts", &s, nullptr);
+        parts.SetInitialQuantityValue(0, 0);
+        std::vector<std::pair<IQXEJob*, int>> uses;
+        for (int i = 0; i < pairs; ++i)
+            for (const int sign : {1, -1}) {
+                const int amount = sign * (1 + i % 4);
+                uses.push_back({&IQXEJob::create("Job", &s, nullptr), amount});
+                IQXEJob& job = *uses.back().first;
+                job.SetDurationValue(1 + int(random() % 9));
+                job.QXIAttachResource(people[random() % workers], "", true, nullptr, nullptr);
+                job.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create(
+                    "", &parts, amount, amount, sign > 0 ? consumedAtStart : consumedAtFinish, &s));
+            }
+        EXPECT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+        EXPECT_EQ(s.SkipToNextSolution(), ssFound);
+        s.GetCurrentSolution();
+        std::map<int, int> taken; // by time
+        for (const auto& [job, amount] : uses) {
+            int start, finish, latest;
+            job->GetStartValue(start, latest);
+            job->GetFinishValue(finish, latest);
+            taken[amount > 0 ? start : finish] += amount;
+        }
+        int sum = 0;
+        for (const auto& [time, amount] : taken) EXPECT_LE(sum += amount, 0) << "at " << time;
+        IQXEScheduler::destroy(s);
+    }
+}
+
 TEST(Everyday, AStopBetweenTwoSolutionsIsNoEnd) {
     Everyday plan(1, 40, 1);
     ASSERT_TRUE(plan.prepare());

@@ -108,10 +108,10 @@ bool stockHolds(const Model& m, const Schedule& s) {
             if (time < t) sum += quantity;
         return sum;
     };
-    const int end = m.horizon + 1;
-    for (auto [time, quantity] : m.intakes)
-        if (takenBefore(time) > givenBefore(time)) return false;
-    return takenBefore(end) <= givenBefore(end);
+    std::vector<int> moments{m.horizon + 1}; // when it may begin to rise
+    for (auto [time, quantity] : m.intakes) moments.push_back(time);
+    for (const Taking& taking : takings) moments.insert(moments.end(), {s.start[taking.job], s.finish[taking.job]});
+    return std::all_of(moments.begin(), moments.end(), [&](int t) { return takenBefore(t) <= givenBefore(t); });
 }
 
 std::vector<int> values(const Model& m, const Schedule& s) {
