@@ -15,9 +15,13 @@ Snapshot Adoption::Adopt(const ProjectPlan& plan, const PlanSchedule& schedule, 
 
 Snapshot Adoption::Adopt(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root,
                          unsigned& work) const {
-    values_.Use(root);
-    const bool fits = Choose(plan, schedule) && FixTimes(plan, schedule) && values_.Narrow();
-    return fits || Dispatch(plan, schedule, root) ? Complete(work) : nullptr;
+    constexpr int manyJobs = 1000; // then the second way takes too long to make a good solution better
+    if (FixAll(plan, schedule, root)) return Complete(work);
+    const auto lengthOf = [this](const Snapshot& solution) { return values_.RangeOf(task_.length, solution).low; };
+    const Snapshot around = PlanAround(plan, schedule, root) ? Complete(work) : nullptr;
+    if (around && (plan.jobs > manyJobs || lengthOf(around) <= schedule.length)) return around;
+    const Snapshot dispatched = Dispatch(plan, schedule, root) ? Complete(work) : nullptr;
+    return around && (!dispatched || lengthOf(around) <= lengthOf(dispatched)) ? around : dispatched;
 }
 
 void Adoption::Show(const Snapshot& solution, const ProjectPlan& plan, PlanSearch& search) const {
@@ -31,6 +35,11 @@ void Adoption::Show(const Snapshot& solution, const ProjectPlan& plan, PlanSearc
     search.Take(std::move(starts), std::move(choices));
 }
 
+bool Adoption::FixAll(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const {
+    values_.Use(root);
+    return Choose(plan, schedule) && FixTimes(plan, schedule) && values_.Narrow();
+}
+
 bool Adoption::Choose(const ProjectPlan& plan, const PlanSchedule& schedule) const {
     for (std::size_t i = 0; i < schedule.choices.size(); ++i)
         if (!values_.Fix(plan.choices[i], schedule.choices[i])) return false;
@@ -42,6 +51,54 @@ bool Adoption::FixTimes(const ProjectPlan& plan, const PlanSchedule& schedule) c
     return std::all_of(moments.begin(), moments.end(), [&](const ProjectPlan::Moment& moment) {
         return values_.Fix(moment.variable, int(schedule.starts[moment.block] + moment.delay));
     });
+}
+
+// All but the jobs that something else names keep to the schedule's order as far as they can.
+bool Adoption::PlanAround(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const {
+    constexpr long toFind = 10'000, toShorten = 1000; // for each job, in units of 10 nanoseconds
+    values_.Use(root);
+    if (plan.named.empty() || !Choose(plan, schedule) || !FixTimes(plan, schedule)) return false;
+    const Snapshot planned = values_.Take();
+    if (!FixNamed(plan, planned, root)) return false;
+    const Snapshot fixed = values_.Take();
+    const std::optional<ProjectPlan> others = task_.readPlan();
+    if (!others) return false;
+    PlanSearch search(*others, task_.stops);
+    Show(planned, *others, search);
+    if (!search.FindFirst(schedule.length)) search.Improve(toFind * others->jobs, ProjectPlan::never);
+    if (!search.HasSchedule()) return false;
+    search.Improve(toShorten * others->jobs, schedule.length);
+    return FixAll(*others, search.Best(), fixed);
+}
+
+// They begin as near as can be to when they should.
+bool Adoption::FixNamed(const ProjectPlan& plan, const Snapshot& planned, const Snapshot& root) const {
+    constexpr std::size_t most = 100; // each costs some looks at the whole model
+    if (plan.named.size() > most) return false;
+    std::vector<std::pair<int, unsigned>> starts;
+    for (const int moment : plan.named) {
+        const unsigned start = plan.moments[moment].variable;
+        starts.push_back({values_.RangeOf(start, planned).low, start});
+    }
+    std::sort(starts.begin(), starts.end());
+    values_.Use(root);
+    return std::all_of(starts.begin(), starts.end(),
+                       [this](const auto& start) { return FixNear(start.second, start.first); });
+}
+
+// Or at the next moment that the model allows, or at the last one before.
+bool Adoption::FixNear(unsigned variable, int time) const {
+    const Snapshot open = values_.Take();
+    if (values_.Fix(variable, time) && values_.Narrow()) return true;
+    const boxarith::int_ival range = values_.RangeOf(variable, open);
+    const auto fixFirst = [&](int from, int to, int boxarith::int_ival::*first) {
+        values_.Use(open);
+        if (from > to) return false;
+        values_.Limit(variable, from, to);
+        return values_.Narrow() && values_.Fix(variable, values_.RangeOf(variable).*first) && values_.Narrow();
+    };
+    return fixFirst(std::max(time, range.low), range.high, &boxarith::int_ival::low) ||
+           fixFirst(range.low, std::min(time, range.high), &boxarith::int_ival::high);
 }
 
 // Many jobs at once as long as that goes well, and one by one where it doesn't. A few that fit neither when they should

@@ -6,9 +6,11 @@
 
 // Makes solutions of the whole model from schedules of its plan.
 //
-// Mostly a schedule fits as it is. Where something wants it otherwise that no plan knows of, like a text, the jobs are
-// fixed one after the other in its order, each as soon as the model still allows then: as a foreman would go on when
-// the day turns out differently.
+// Mostly a schedule fits as it is. Where something wants it otherwise that no plan knows of, like a text, it mostly
+// names a few jobs: these are fixed first, and all others are planned anew around them.
+//
+// Where that doesn't help, the jobs are fixed one after the other in the schedule's order, each as soon as the model
+// still allows then: as a foreman would go on when the day turns out differently. In a large plan that takes long.
 class Adoption {
 public:
     Adoption(const SearchTask& task, const Values& values);
@@ -26,8 +28,14 @@ private:
     const Values& values_;
     std::vector<unsigned> counted_; // all variables with whole values
 
+    // True: the current values are a schedule that agrees with the model.
+    bool FixAll(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const;
+    bool PlanAround(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const;
+    bool Dispatch(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const;
+
     bool Choose(const ProjectPlan& plan, const PlanSchedule& schedule) const;
     bool FixTimes(const ProjectPlan& plan, const PlanSchedule& schedule) const;
-    bool Dispatch(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const;
+    bool FixNamed(const ProjectPlan& plan, const Snapshot& planned, const Snapshot& root) const;
+    bool FixNear(unsigned variable, int time) const;
     Snapshot Complete(unsigned& work) const;
 };

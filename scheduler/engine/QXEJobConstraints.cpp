@@ -23,7 +23,11 @@ unsigned QXEConstraintJobOrder::Build(unsigned model) {
 }
 
 void QXEConstraintJobOrder::AddTo(PlanBuilder& plan) const {
-    if (IsPart() || !isComplete()) return;
+    if (!isComplete()) return;
+    if (IsPart()) {
+        for (const QXEJob* job : {first_, second_}) plan.Name(job->GetStart());
+        return;
+    }
     const PlanBuilder::End first{first_, ends_ == jspFinishStart || ends_ == jspFinishFinish};
     const PlanBuilder::Time lag = lag_;
     const PlanBuilder::End second{second_, ends_ == jspStartFinish || ends_ == jspFinishFinish};

@@ -255,12 +255,18 @@ void PlanBuilder::LimitStarts(const Job& job) {
     };
     const bool isParent = job.job->IsComplex();
     const ProjectPlan::Place start = places_[job.node], finish = places_[job.node + int(isParent)];
+    if (!isParent && IsNamed(*job.job)) plan_.named.push_back(int(plan_.moments.size()));
     limit(job.job->GetStart(), start, job.shortest);
     state(job.job->GetStart(), start, 0);
     if (isParent) limit(job.job->GetFinish(), finish, 0);
     state(job.job->GetFinish(), finish, isParent ? 0 : job.longest);
     plan_.blocks[start.block].teams = job.teams;
     if (job.isSpan) ReadTightEnds(job);
+}
+
+bool PlanBuilder::IsNamed(const QXEJob& job) const {
+    return !named_.empty() &&
+           (named_.count(job.GetStart()) || named_.count(job.GetDuration()) || named_.count(job.GetFinish()));
 }
 
 void PlanBuilder::ReadTightEnds(const Job& parent) {

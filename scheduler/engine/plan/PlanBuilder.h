@@ -31,6 +31,7 @@ public:
     void AddDistance(End first, Time lag, End second); // exactly
     void KeepApart(const std::vector<QXEJob*>& jobs) { apart_.push_back(jobs); }
     void KeepStartsDifferent(const std::vector<QXEJob*>& jobs) { different_.push_back(jobs); }
+    void Name(const QXEVariable* variable) { named_.insert(variable); } // in what no plan can say
 
     int AddCrew(int capacity); // answers its number
     void AddCrewUse(const QXEJob* job, int crew, int amount);
@@ -69,6 +70,7 @@ private:
     std::vector<int> ranks_;              // of the blocks, in the plan's order
     std::vector<char> isAwaited_, waits_; // by node: something comes after it, or before it
     std::vector<std::vector<QXEJob*>> apart_, different_;
+    std::set<const QXEVariable*> named_;
     // By the object: places in the plan's lists, for the usage of a pool that of its first choice.
     std::unordered_map<const QXEObject*, int> people_, groups_, stocks_, choices_;
 
@@ -91,6 +93,7 @@ private:
     void LengthenJobs();
     void MakeBlocks();
     void LimitStarts(const Job& job);
+    bool IsNamed(const QXEJob& job) const;
     void MakeLinks();
     void ReadUsers(Job& job);
     void ReadTightEnds(const Job& parent);

@@ -133,6 +133,7 @@ struct ProjectPlan {
     bool isRefilled = false;                 // some blocks give to stocks
     std::vector<Moment> moments;             // that make a schedule
     std::vector<unsigned> choices;           // variables too
+    std::vector<int> named;                  // of the moments: jobs that something names which no plan can say
     int jobs = 0;
     Time unit = 1; // divides all durations and lags that were stated
 };

@@ -2,6 +2,7 @@
 
 #include "scheduler/engine/QXEScheduler.h"
 #include "scheduler/engine/nodes.h"
+#include "scheduler/engine/plan/PlanBuilder.h"
 #include "scheduler/engine/plandef/PDScanner.h"
 
 namespace {
@@ -48,6 +49,11 @@ PDConstraint::PDConstraint(PDStatements statements, QXEScheduler* scheduler)
 void PDConstraint::Relink(QXEVariable* from, QXEVariable* to) {
     for (PDTerm& term : statements_.terms)
         if (term.kind == PDTerm::variable && term.variableObject == from) term.variableObject = to;
+}
+
+void PDConstraint::AddTo(PlanBuilder& plan) const {
+    for (const PDTerm& term : statements_.terms)
+        if (term.kind == PDTerm::variable) plan.Name(term.variableObject);
 }
 
 // States all of them itself, so that there is nothing left to state.

@@ -54,6 +54,7 @@ public:
     QXEConstraint* Clone() const override { return new PDConstraint(*this); }
     using QXEConstraint::Relink;
     void Relink(QXEVariable* from, QXEVariable* to) override;
+    void AddTo(PlanBuilder& plan) const override;
 
 protected:
     unsigned Build(unsigned model) override;

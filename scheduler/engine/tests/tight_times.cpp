@@ -2,6 +2,7 @@
 #include "scheduler/engine/engine.h"
 #include "scheduler/engine/plan/PlanBuilder.h"
 #include "scheduler/engine/plan/PlanSearch.h"
+#include "scheduler/engine/tests/support/ObjectNames.h"
 #include "scheduler/engine/tests/support/StopAfter.h"
 
 #include <gtest/gtest.h>
@@ -690,6 +691,40 @@ TEST(TightTimes, JobsOfOpenDurationsMeet) {
         firstFinish = std::min(firstFinish, finish);
     }
     EXPECT_LT(lastStart, firstFinish);
+    IQXEScheduler::destroy(s);
+}
+
+// What texts want of some jobs leaves all others where they are.
+TEST(TightTimes, TextsAboutFewJobsAreSoonKept) {
+    constexpr int patience = 5000; // questions
+    constexpr int people = 20, jobs = 3000, duration = 4, near = 10;
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    StopAfter stop(patience);
+    s.SetAbortProc(&stop);
+    IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+    for (int i = 0; i < people; ++i) pool.QXIAddResource(IQXEResource::create("Person", &s, nullptr));
+    ObjectNames names;
+    std::vector<IQXEJob*> all;
+    for (int i = 0; i < jobs; ++i) {
+        all.push_back(&IQXEJob::create("Job", &s, nullptr));
+        all.back()->SetDurationValue(duration);
+        all.back()->QXIAttachPool(&pool, 1, true, true, nullptr, nullptr);
+        names.names["J" + std::to_string(i)] = all.back();
+    }
+    std::string text;
+    for (int i = 0; i < near; ++i)
+        text += "abs(J" + std::to_string(i) + ".Start - J" + std::to_string(jobs - 1 - i) + ".Start) <= 1; ";
+    ASSERT_FALSE(s.PreGenerate());
+    ASSERT_TRUE(PDParse(text.c_str(), names, &s, nullptr));
+    ASSERT_FALSE(s.Generate() || s.PostGenerate() || s.Calculate());
+    ASSERT_EQ(ssFound, s.SkipToNextSolution());
+    s.GetCurrentSolution();
+    for (int i = 0; i < near; ++i) {
+        int first, last, high;
+        all[i]->GetStartValue(first, high);
+        all[jobs - 1 - i]->GetStartValue(last, high);
+        EXPECT_LE(std::abs(first - last), 1);
+    }
     IQXEScheduler::destroy(s);
 }
 
