@@ -13,6 +13,7 @@
 #include <QHeaderView>
 #include <QHelpEvent>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 #include <QToolTip>
 
 #include <algorithm>
@@ -46,9 +47,24 @@ bool opensByItself(ItemKind kind) {
     }
 }
 
+// Without the focus an item looks like the others, but for the line behind it.
+class ItemDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+        QStyledItemDelegate::initStyleOption(option, index);
+        if (!(option->state & QStyle::State_Selected) || option->widget->hasFocus()) return;
+        option->state &= ~QStyle::State_Selected;
+        option->backgroundBrush = option->palette.highlight();
+    }
+};
+
 } // namespace
 
 QXUITree::QXUITree() {
+    setItemDelegate(new ItemDelegate(this));
     setHeaderHidden(true);
     setUniformRowHeights(true);
     setColumnCount(1);
@@ -76,6 +92,12 @@ QSize QXUITree::sizeHint() const {
 void QXUITree::resizeEvent(QResizeEvent* event) {
     QTreeWidget::resizeEvent(event);
     header()->setMinimumSectionSize(viewport()->width());
+}
+
+// As pale as in the tables: commands mean what is selected there.
+void QXUITree::initViewItemOption(QStyleOptionViewItem* option) const {
+    QTreeWidget::initViewItemOption(option);
+    if (!hasFocus()) option->palette.setColor(QPalette::Highlight, selectionColour(palette(), false));
 }
 
 void QXUITree::scrollTo(const QModelIndex& index, ScrollHint hint) {

@@ -194,6 +194,12 @@ const QIcon& rowStateImage(int state) {
     return icons[state == 1 || state == 2 ? state : 0];
 }
 
+QColor selectionColour(const QPalette& palette, bool focused) {
+    QColor colour = palette.color(QPalette::Highlight);
+    colour.setAlpha(focused ? 90 : 45);
+    return colour;
+}
+
 QFont labelFont() {
     QFont font = QApplication::font();
     font.setBold(true);

@@ -4,6 +4,7 @@
 
 #include <QFont>
 #include <QIcon>
+#include <QPalette>
 
 inline constexpr int objectImageCount = 74;
 
@@ -11,6 +12,9 @@ const QIcon& objectImage(int image);
 QIcon commandIcon(int command); // empty: it has none
 // The open (2) and closed (1) marks of table rows; none for 0.
 const QIcon& rowStateImage(int state);
+
+// Behind a selected row: light enough for everything that is drawn over it.
+QColor selectionColour(const QPalette& palette, bool focused);
 
 // For the name of what a diagram shows, for texts of constraints.
 QFont labelFont();

@@ -44,6 +44,25 @@ TEST_F(Program, TreeKeepsStepWithTheModel) {
     EXPECT_FALSE(app().Query(cmdDelete).enabled);
 }
 
+// Commands mean what is selected where the focus is, and only that stands out.
+TEST_F(Program, TreeIsPaleWithoutTheFocus) {
+    QXUISession& session = newProject();
+    addJob(session, "First", 1);
+    settle();
+    QTreeWidgetItem* selected = items("First").front();
+    tree().setCurrentItem(selected);
+    const auto colourBehind = [&] {
+        const QRect line = tree().visualItemRect(selected);
+        return tree().viewport()->grab(line).toImage().pixelColor(line.width() - 2, line.height() / 2);
+    };
+    tree().setFocus();
+    const int strong = colourBehind().lightness(), paper = tree().palette().color(QPalette::Base).lightness();
+    ASSERT_TRUE(app().Execute(cmdFocusJobsTable));
+    const int pale = colourBehind().lightness();
+    EXPECT_LT(std::abs(pale - paper), std::abs(strong - paper));
+    EXPECT_NE(pale, paper);
+}
+
 TEST_F(Program, TreeDoesntScrollAway) {
     QXUISession& session = newProject();
     for (int i = 0; i < 100; ++i) session.getProject()->createJob(nullptr);

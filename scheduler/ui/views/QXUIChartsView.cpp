@@ -2,6 +2,7 @@
 
 #include "desktop/menus.h"
 #include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/objectImages.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
@@ -107,7 +108,7 @@ IQXObject* QXUIChartsView::getShownObject(int row) const {
 
 void QXUIChartsView::paintRow(QPainter& painter, int row, const QRect& place) {
     if (!getSession() || !getSession()->getProject()) return;
-    if (isSelected(row)) painter.fillRect(place, getSelectionColor(hasFocus()));
+    if (isSelected(row)) painter.fillRect(place, selectionColour(palette(), hasFocus()));
     const IQXObject *own = getRows().getObject(row), *shown = getShownObject(row);
     const bool isConsumption = own && own->getObjectType() == otQuantityUsage;
     if (!isConsumption || dynamic_cast<const IQXJob*>(shown)) paintObject(painter, shown, place);

@@ -250,7 +250,7 @@ void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
     const bool selected = isSelected(row), focused = hasFocus() || editor_;
     painter.setPen(palette().color(QPalette::Text));
     if (selected) {
-        painter.fillRect(place, focused ? palette().highlight() : QBrush(getSelectionColor(false)));
+        painter.fillRect(place, focused ? palette().highlight() : QBrush(selectionColour(palette(), false)));
         if (focused) painter.setPen(palette().color(QPalette::HighlightedText));
     }
     const int columns = namesOnly_ ? 1 : getColumnCount();

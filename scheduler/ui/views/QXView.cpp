@@ -41,12 +41,6 @@ QColor QXView::getGridColor() const {
     return {mix(base.red(), text.red()), mix(base.green(), text.green()), mix(base.blue(), text.blue())};
 }
 
-QColor QXView::getSelectionColor(bool focused) const {
-    QColor colour = palette().color(QPalette::Highlight);
-    colour.setAlpha(focused ? 90 : 45);
-    return colour;
-}
-
 // Strips -------------------------------------------------------------------------------------------------------------
 
 void QXView::setStrips(int header, int footer) {

@@ -55,7 +55,6 @@ protected:
     void showMenu(const IQXObject* object, const QPoint& screenPosition);
 
     QColor getGridColor() const;
-    QColor getSelectionColor(bool focused) const; // light enough for everything that is drawn over it
 
     QXUIMultiViewFrm& frame_;
     QScrollBar* horizontalBar_;
