@@ -39,6 +39,7 @@ void QXUISession::start(ProjectSearch::Work work) {
     if (!hasFinishEstimate()) return;
     // Windows may still show the old solutions, so these end on this thread.
     destroySolutions();
+    desktop::Application::Get().GetMainFrame()->SetPrompt(); // it may tell what another project's search found
     search_.start(*session_, work);
     if (isSearching()) tell(News::Search);
 }
