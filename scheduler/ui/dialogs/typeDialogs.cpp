@@ -39,7 +39,7 @@ public:
         auto* form = new QFormLayout(content());
         form->addRow(QStringLiteral("&Name"), name_);
         form->addRow(QStringLiteral("&Kind (role)"), kind_);
-        form->addRow(QStringLiteral("&Type "), type_);
+        form->addRow(QStringLiteral("&Type"), type_);
         name_->setFocus();
     }
 
