@@ -1,4 +1,5 @@
 #include "interval/solver/core/AllSums.h"
+#include "interval/solver/core/LinearQuestion.h"
 #include "interval/solver/core/Sum.h"
 #include <algorithm>
 
@@ -114,7 +115,7 @@ bool AllSums::holdAtPresent(Core& core, std::vector<Inequality> present) {
     std::copy_if(rows.begin(), rows.end(), std::back_inserter(present), [&](const Inequality& row) {
         return std::all_of(row.conditions.begin(), row.conditions.end(), isTrue);
     });
-    LinearSystem all(present, LinearSystem::Numbers::rounded);
+    LinearQuestion all(present);
     const bool possible = all.check(core);
     solution = all.solution();
     earlierWork += all.work();
