@@ -21,9 +21,10 @@ if(PROJECT_IS_TOP_LEVEL AND NOT CMAKE_BUILD_TYPE)
     set(CMAKE_BUILD_TYPE RelWithDebInfo)
 endif()
 
+# Nobody replaces functions of the house when programs start: so they can be put in line.
 function(house_target name)
     target_include_directories(${name} PUBLIC ${HOUSE_ROOT})
-    target_compile_options(${name} PRIVATE -Wall -Wextra)
+    target_compile_options(${name} PRIVATE -Wall -Wextra -fno-semantic-interposition)
     set_target_properties(${name} PROPERTIES
         RUNTIME_OUTPUT_DIRECTORY ${HOUSE_OUTPUT}
         LIBRARY_OUTPUT_DIRECTORY ${HOUSE_OUTPUT})

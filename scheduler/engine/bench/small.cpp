@@ -91,7 +91,8 @@ public:
         if (has(formulas)) addFormula();
         if (has(products)) addProducts();
         if (has(sums)) addSum();
-        const bool hasNoCost = has(sums) || (has(products) && pick(0, 2) == 0);
+        if (has(latest)) addLatestGoal();
+        const bool hasNoCost = has(latest) || has(sums) || (has(products) && pick(0, 2) == 0);
         for (int goal = hasNoCost ? 2 : has(secondGoal) ? 0 : 1; goal < 2; ++goal) addGoal();
     }
 
@@ -387,26 +388,30 @@ private:
     }
 
     void addGoal() {
-        const std::string name = "cost" + std::to_string(costs_.size());
-        IQXEIntVariable& cost = makeNumber(name);
-        cost.SetValue(0, s.GetIntBound());
-        costs_.push_back(&cost);
-        text_ += name + " = 0";
-        for (const Job& job : jobs_)
-            text_ += " + " + (has(latest) ? "" : std::to_string(pick(1, 5)) + " * ") + costOf(job);
+        IQXEIntVariable& cost = beginCost();
+        for (const Job& job : jobs_) text_ += " + " + std::to_string(pick(1, 5)) + " * " + costOf(job);
         for (const std::string& mode : modes_) text_ += " + " + std::to_string(pick(1, 5) * unit_) + " * " + mode;
         text_ += ";\n";
-        if (!has(latest)) {
-            IQXEMinimize::create(&cost, &s);
-            return;
-        }
+        IQXEMinimize::create(&cost, &s);
+    }
+    void addLatestGoal() {
         constexpr int reserve = 4;
+        IQXEIntVariable& sum = beginCost();
+        for (const Job& job : jobs_) text_ += " + " + job.name + ".Start";
+        text_ += ";\n";
         s.QXIGetMainJob()->SetFinishValue(0, (span() + reserve) * unit_);
-        IQXEMaximize::create(&cost, &s);
+        IQXEMaximize::create(&sum, &s);
+    }
+    IQXEIntVariable& beginCost() {
+        const std::string name = "cost" + std::to_string(costs_.size());
+        costs_.push_back(&makeNumber(name));
+        costs_.back()->SetValue(0, s.GetIntBound());
+        text_ += name + " = 0";
+        return *costs_.back();
     }
     std::string costOf(const Job& job) {
         const std::string date = std::to_string(pick(0, span() / 2) * unit_ + beside()); // all want to be early
-        switch (has(latest) ? 0 : pick(0, job.hasChoice ? 4 : 3)) {
+        switch (pick(0, job.hasChoice ? 4 : 3)) {
         case 0:
             return job.name + ".Start";
         case 1:
