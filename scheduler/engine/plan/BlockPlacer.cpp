@@ -163,20 +163,22 @@ ProjectPlan::Time BlockPlacer::FirstFit(Time start) {
 
 // What one of them takes, the next doesn't find.
 ProjectPlan::Time BlockPlacer::FirstStocked(const std::vector<ProjectPlan::StockUse>& uses, Time start) {
-    std::size_t taken = 0;
+    std::vector<std::pair<int, StockLevels>> before; // by stock
     Time fit = start;
-    for (std::size_t i = 0; i < uses.size() && fit == start; ++i) {
+    for (std::size_t i = 0; i < uses.size(); ++i) {
         const ProjectPlan::StockUse& use = uses[i];
         const Time begin = BeginOf(use, start);
         fit += stocks_[use.stock].FirstFit(begin, LengthOf(use), use.amount, use.taking) - begin;
-        if (fit == start && i + 1 < uses.size()) TakeFromStock(uses[taken++], start);
+        if (fit != start || i + 1 == uses.size()) break;
+        before.emplace_back(use.stock, stocks_[use.stock]);
+        TakeFromStock(use, start);
     }
-    while (taken > 0) TakeFromStock(uses[--taken], start, -1);
+    for (; !before.empty(); before.pop_back()) stocks_.Change(before.back().first) = std::move(before.back().second);
     return fit;
 }
 
-void BlockPlacer::TakeFromStock(const ProjectPlan::StockUse& use, Time start, int times) {
-    stocks_.Change(use.stock).Take(BeginOf(use, start), LengthOf(use), times * use.amount, use.taking);
+void BlockPlacer::TakeFromStock(const ProjectPlan::StockUse& use, Time start) {
+    stocks_.Change(use.stock).Take(BeginOf(use, start), LengthOf(use), use.amount, use.taking);
 }
 
 // When so many of the group are free.

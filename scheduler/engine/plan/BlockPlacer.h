@@ -110,7 +110,7 @@ private:
     Time FirstFree(int person, bool exclusive, Time begin, Time duration) const;
     Time FirstFreeInTime(const std::vector<int>& group, bool exclusive, Time begin, Time duration) const;
     Time FirstStocked(const std::vector<ProjectPlan::StockUse>& uses, Time start);
-    void TakeFromStock(const ProjectPlan::StockUse& use, Time start, int times = 1);
+    void TakeFromStock(const ProjectPlan::StockUse& use, Time start);
     bool KeepsOwnWork() const { return now_.preference == Preference::inTime && !backward_; }
     bool EndsInTime(int person, Time free) const { return free + people_[person].ownWork <= aim_; }
 

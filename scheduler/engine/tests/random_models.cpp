@@ -272,6 +272,25 @@ TEST(SmallModel, QuantitiesDontTakePartInAShop) {
     EXPECT_EQ(count, allSchedules(m).size());
 }
 
+// A job takes from the stock itself, and so does whoever is chosen for it: together with the other one just what is
+// there.
+TEST(SmallModel, WhoeverIsChosenTakesWhatTheJobLeaves) {
+    Model m;
+    m.horizon = 6;
+    m.jobs = {{1, 1}, {1, 1}, {0, 0}};
+    m.orders = {{0, 2, jspFinishStart, rtEqual, -1}};
+    m.resources = 1;
+    m.speeds = {1};
+    m.pools = {{0}};
+    m.uses = {{.job = 0, .pool = 0, .units = 1, .exclusive = true, .strong = true}};
+    m.initial = 2;
+    m.intakes = {{0, 4}};
+    m.takings = {{3, consumedPerTime, 0}, {2, consumedAtFinish, 2}, {1, consumedAtFinish, -1, 0}};
+    Project engine(m);
+    ASSERT_EQ(engine.prepare(), 0);
+    EXPECT_EQ(engine.s.SkipToNextSolution(), ssFound);
+}
+
 // The first job takes all: two parts at once and one evenly. Nothing is left for the second one, nor for the first
 // resource. But that job may last for no time, and the other resource needs nothing.
 TEST(SmallModel, WhatJustSufficesIsEnoughForSomeResource) {
