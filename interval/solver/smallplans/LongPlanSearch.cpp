@@ -21,7 +21,7 @@ LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached,
     if (SoloWork::suits(plan)) searches.push_back(std::make_unique<SoloSchedules>(plan));
     if (TightSchedules::suits(plan)) searches.push_back(std::make_unique<TightSchedules>(plan));
     if (searches.empty() && PhasedSchedules::suits(plan)) searches.push_back(std::make_unique<PhasedSchedules>(plan));
-    racesTree = !searches.empty() && plan.ends.empty() && !SoloWork::suits(plan);
+    racesTree = !searches.empty() && (plan.ends.empty() || PhasedSchedules::suits(plan)) && !SoloWork::suits(plan);
 }
 
 bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {

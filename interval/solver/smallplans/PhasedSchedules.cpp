@@ -21,7 +21,7 @@ static SmallPlan leaveOutPhase(SmallPlan plan) {
 }
 
 bool PhasedSchedules::suits(const SmallPlan& plan) {
-    constexpr int mostOfKind = 4; // or there are too many teams of them
+    constexpr int mostOfKind = 5; // or there are too many teams of them
     const int people = std::accumulate(plan.counts.begin(), plan.counts.end(), 0);
     const auto isPossible = [&](const SmallPlan::Order& order) {
         return !isOfTasks(plan, order) || plan.isForward(order);

@@ -29,9 +29,10 @@ std::optional<SmallPlan> PlanReader::read() {
     if (!chooseSteps() || (hasOneCost && !plan.isLong) || !readTasks() || !chooseUnit()) return {};
     readOrders();
     readPhases();
-    if (plan.isLong && !plan.isAnywhere) addBeginning();
+    const bool hasBeginning = plan.isLong && !plan.isAnywhere && addBeginning();
     if (!plan.isAnywhere && !plan.isLong) readRations(); // they speak of dates; a long plan doesn't look at them
     if (!plan.narrow() || !plan.joinAlike()) return {};
+    if (hasBeginning) leaveOutLooseBeginning();
     if (plan.isLong && (hasOneCost || plan.isAnywhere) && !LongPlanSearch::goesThrough(plan)) return {};
     return std::move(plan);
 }
@@ -275,6 +276,33 @@ bool PlanReader::readTasks() {
     const bool tellsMoments = !plan.isLong && (plan.step == 1 || plan.parts > 1);
     for (const char isHeldAtStart : crews.areHeldAtStart)
         plan.holds.push_back(!isHeldAtStart ? 0 : tellsMoments ? 1 : SmallPlan::free);
+    for (int kind = 0; plan.isLong && kind < static_cast<int>(plan.counts.size()); ++kind)
+        if (isNeedless(kind)) plan.holds[kind] = SmallPlan::free;
+    return true;
+}
+
+// Any two tasks that need it are kept apart by others, like a machine that tells which ones are too much for a crew.
+bool PlanReader::isNeedless(int kind) const {
+    const auto areTooMany = [&](const Need& need, const Need& other) {
+        return need.kind == other.kind && need.kind != kind && plan.holds[need.kind] == 0 &&
+               need.count + other.count > plan.counts[need.kind];
+    };
+    const auto areApart = [&](const Team& team, const Team& other) {
+        return std::any_of(team.needs.begin(), team.needs.end(), [&](const Need& need) {
+            return std::any_of(other.needs.begin(), other.needs.end(),
+                               [&](const Need& its) { return areTooMany(need, its); });
+        });
+    };
+    std::vector<const Team*> before; // of works that come before
+    for (const Work& work : works) {
+        const std::size_t count = before.size();
+        for (const Team& team : work.teams) {
+            if (!team.needsKind(kind)) continue;
+            for (std::size_t i = 0; i < count; ++i)
+                if (!areApart(team, *before[i])) return false;
+            before.push_back(&team);
+        }
+    }
     return true;
 }
 
@@ -390,7 +418,7 @@ void PlanReader::readOrders() {
 
 // Tasks may have to lie close to each other, like those of a phase whose length is limited. Then it has a beginning of
 // its own, and each task is tied to that one instead of to all others.
-void PlanReader::addBeginning() {
+bool PlanReader::addBeginning() {
     const auto lag = [&](int from, int to) { return from == to ? 0 : plan.lags[from][to]; };
     const auto areClose = [&](int i, int j) {
         const int first = SmallPlan::startOf(i), second = SmallPlan::startOf(j);
@@ -404,7 +432,7 @@ void PlanReader::addBeginning() {
                 close.push_back(j);
         if (close.size() > phase.size()) phase = std::move(close);
     }
-    if (phase.size() < 3 || plan.ends.size() == SmallPlan::mostEnds) return;
+    if (phase.size() < 3 || plan.ends.size() == SmallPlan::mostEnds) return false;
     const int time = plan.times();
     std::vector<int> before(time, SmallPlan::noOrder), after(time + 1, SmallPlan::noOrder);
     for (const int task : phase) {
@@ -420,6 +448,20 @@ void PlanReader::addBeginning() {
     plan.lags.push_back(std::move(after));
     plan.ends.emplace_back();
     plan.ends.back().bends = {{0, 0}, {plan.length, 0}};
+    return true;
+}
+
+// The tasks may lie so close in any case: then no order is left from or to it.
+void PlanReader::leaveOutLooseBeginning() {
+    const int beginning = plan.times() - 1;
+    const auto isTied = [&](const SmallPlan::Order& order) {
+        return order.first == beginning || order.second == beginning;
+    };
+    if (std::any_of(plan.orders.begin(), plan.orders.end(), isTied)) return;
+    plan.ends.pop_back();
+    plan.windows.pop_back();
+    plan.lags.pop_back();
+    for (std::vector<int>& lags : plan.lags) lags.pop_back();
 }
 
 void PlanReader::readRations() {

@@ -49,7 +49,9 @@ private:
     bool chooseUnit();
     void readOrders();
     void readPhases();
-    void addBeginning();
+    bool isNeedless(int kind) const;
+    bool addBeginning();
+    void leaveOutLooseBeginning();
     void readRations();
 };
 

@@ -28,25 +28,33 @@ bool PromptSchedules::run(Core& core, Value below, long& work) {
 // ---- one task more
 
 void PromptSchedules::goOnFrom(int number, long& work) {
+    constexpr long workToLook = 20;
     const Beginning& beginning = layer[number];
-    for (const Placements::Step& next : placements.stepsFrom(beginning, 0, beginning.waiting))
-        if (next.start >= beginning.last) tryStep({0, number, next}, work); // or it comes before others
+    std::vector<Placements::Step> next = placements.stepsFrom(beginning, 0, beginning.waiting);
+    std::erase_if(next, [&](const auto& step) { return step.start < beginning.last; }); // it comes before others
+    std::sort(next.begin(), next.end(), [](const auto& a, const auto& b) { return a.start < b.start; });
+    Beginning later = beginning; // nothing else starts before then
+    const auto isInTime = [&](const Placements::Step& step) {
+        work -= workToLook;
+        later.last = step.start;
+        return leastOf(later) - static_cast<double>(beginning.gain) <= highest();
+    };
+    next.erase(std::partition_point(next.begin(), next.end(), isInTime), next.end());
+    for (const Placements::Step& step : next) tryStep({0, number, step}, work);
 }
 
 void PromptSchedules::tryStep(Step step, long& work) {
     constexpr long workOfStep = 40, workOfGain = 120;
-    constexpr double roundings = 0.1; // at most, of costs up to 2^40
-    const double most = static_cast<double>(limit - 1) + roundings;
     Beginning next = after(step);
     work -= workOfStep;
     step.atLeast = leastOf(next);
-    const Value mostGain = mostGainOf(next);
-    if (step.atLeast - static_cast<double>(mostGain) > most) return;
+    const Value mostGain = mostGainOf(next, step);
+    if (step.atLeast - static_cast<double>(mostGain) > highest()) return;
     if (mostGain > 0) {
         findGain(next);
         work -= workOfGain;
         step.atLeast -= static_cast<double>(next.gain);
-        if (step.atLeast > most) return;
+        if (step.atLeast > highest()) return;
     }
     if (next.undone == 0)
         complete(next);
@@ -77,16 +85,8 @@ double PromptSchedules::leastOf(const Beginning& beginning) const {
         if (limit.together > 1) std::sort(free.begin(), end);
         for (int group = 1; group <= limit.count(); ++group) sum -= prices.ofTime(i, free[group * limit.together - 1]);
     }
-    for (int task = 0; task < plan.size(); ++task) {
-        if (!beginning.isUndone(task)) continue;
-        double least = HUGE_VAL;
-        for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way) {
-            const std::vector<Need>& crew = plan.tasks[task].crews[plan.tasks[task].ways[way].crew];
-            const int start = std::max(beginning.startOf(task), beginning.staff.freeFor(crew, placements.places));
-            least = std::min(least, prices.leastFrom(task, way, start));
-        }
-        sum += least;
-    }
+    for (int task = 0; task < plan.size(); ++task)
+        if (beginning.isUndone(task)) sum += leastOf(beginning, task);
     for (int i = 0; i < static_cast<int>(plan.orders.size()); ++i) { // the second pays more than it has to
         const auto& [first, second, lag] = plan.orders[i];
         const int task = plan.taskOf(first);
@@ -97,17 +97,28 @@ double PromptSchedules::leastOf(const Beginning& beginning) const {
     return sum;
 }
 
+double PromptSchedules::leastOf(const Beginning& beginning, int task) const {
+    double least = HUGE_VAL;
+    for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way) {
+        const std::vector<Need>& crew = plan.tasks[task].crews[plan.tasks[task].ways[way].crew];
+        const int start = std::max(beginning.startOf(task), beginning.staff.freeFor(crew, placements.places));
+        least = std::min(least, prices.leastFrom(task, way, start));
+    }
+    return least;
+}
+
+double PromptSchedules::highest() const {
+    constexpr double roundings = 0.1; // at most, of costs up to 2^40
+    return static_cast<double>(limit - 1) + roundings;
+}
+
 // ---- who would wait
 
-Value PromptSchedules::mostGainOf(const Beginning& beginning) const {
-    Value sum = 0;
-    for (int task = 0; task < plan.size(); ++task) {
-        if (beginning.isUndone(task)) continue;
-        const StartCosts& costs = placements.costsOf(beginning, task);
-        const int start = beginning.starts[task];
-        sum += costs.at(start) - costs.leastWithin(start, costs.last);
-    }
-    return sum;
+// Those before the last one gain no more than without it.
+Value PromptSchedules::mostGainOf(const Beginning& beginning, const Step& last) const {
+    const StartCosts& costs = placements.costsOf(beginning, last.next.task);
+    const int start = last.next.start;
+    return layer[last.from].gain + costs.at(start) - costs.leastWithin(start, costs.last);
 }
 
 void PromptSchedules::findGain(Beginning& beginning) const {
@@ -160,7 +171,7 @@ void PromptSchedules::keepBest(long& work) {
     for (const Step& step : steps) {
         if (step.atLeast >= static_cast<double>(limit)) break;
         Beginning beginning = after(step);
-        if (mostGainOf(beginning) > 0) findGain(beginning);
+        if (mostGainOf(beginning, step) > 0) findGain(beginning);
         std::vector<int>& others = known[beginning.undone];
         work -= static_cast<long>(others.size()) / comparedAtOnce;
         if (std::any_of(others.begin(), others.end(), [&](int other) { return covers(next[other], beginning); }))

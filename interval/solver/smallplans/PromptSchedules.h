@@ -60,7 +60,9 @@ private:
     void tryStep(Step step, long& work);
     Beginning after(const Step& step) const;
     double leastOf(const Beginning& beginning) const;
-    Value mostGainOf(const Beginning& beginning) const;
+    double leastOf(const Beginning& beginning, int task) const;
+    double highest() const; // with room for roundings: a schedule that counts doesn't cost more
+    Value mostGainOf(const Beginning& beginning, const Step& last) const;
     void findGain(Beginning& beginning) const;
     std::vector<int> bestStarts(const Beginning& beginning, std::vector<SmallPlan::Order> orders) const;
     Value costOf(const Beginning& beginning, const std::vector<int>& starts) const;

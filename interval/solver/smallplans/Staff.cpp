@@ -23,6 +23,20 @@ Staff::People Staff::whoDid(Tasks some, int firstPlace, int end) const {
     return all;
 }
 
+// Of those who did the same last, the first come first: they are free at the same time.
+bool Staff::areInTurn(People some, People all) const {
+    std::uint32_t missing = 0; // by last task
+    for (People left = all; left != 0; left &= left - 1) {
+        const int place = std::countr_zero(left);
+        const std::uint32_t task = 1U << tasks[place];
+        if ((some >> place & 1) == 0)
+            missing |= task;
+        else if ((missing & task) != 0)
+            return false;
+    }
+    return true;
+}
+
 std::vector<Staff::Team> Staff::teamsFor(const std::vector<Need>& crew, const std::vector<int>& places, int earliest,
                                          Tasks waiting) const {
     std::vector<Team> teams{{earliest, 0}};
@@ -30,6 +44,7 @@ std::vector<Staff::Team> Staff::teamsFor(const std::vector<Need>& crew, const st
         const People mayWait = whoDid(waiting, places[kind], places[kind + 1]);
         std::vector<Team> larger;
         for (People some = mayWait;; some = (some - 1) & mayWait) {
+            if (!areInTurn(some, mayWait)) continue;
             int start = earliest, missing = count - std::popcount(some);
             for (int place = places[kind]; place < places[kind + 1]; ++place)
                 if ((some >> place & 1) != 0 || ((mayWait >> place & 1) == 0 && missing-- > 0))

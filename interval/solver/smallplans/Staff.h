@@ -33,6 +33,7 @@ private:
     static constexpr std::int8_t nothing = -1;
     std::array<std::int8_t, most> tasks = allIdle(); // what each did last
 
+    bool areInTurn(People some, People all) const;
     People whoDid(Tasks some, int firstPlace, int end) const;
     static constexpr std::array<std::int8_t, most> allIdle() {
         std::array<std::int8_t, most> all{};

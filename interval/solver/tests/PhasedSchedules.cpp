@@ -25,14 +25,14 @@ std::vector<SmallPlan::Bend> randomCosts(std::mt19937& random, int last) {
     return bends;
 }
 
-// The first tasks are the phase. Some need two people, or the only machine; some are slower with one team than
+// The first tasks are the phase. Some need several people, or the only machine; some are slower with one team than
 // with the other; some wait for the one before.
-SmallPlan randomPlan(unsigned seed) {
+SmallPlan randomPlan(unsigned seed, int people) {
     std::mt19937 random(seed);
     SmallPlan plan;
     plan.isLong = true;
     plan.length = end;
-    plan.counts = {2, 1};
+    plan.counts = {people, 1};
     plan.holds = {0, 0};
     const int beginning = 2 * count, longest = pick(random, 4, 8);
     plan.lags.assign(beginning + 1, std::vector<int>(beginning + 1, SmallPlan::noOrder));
@@ -41,7 +41,7 @@ SmallPlan randomPlan(unsigned seed) {
         plan.lags[first][second] = lag;
     };
     for (int task = 0; task < count; ++task) {
-        SmallPlan::Task next{{{{0, pick(random, 1, 2)}}}, {}, false};
+        SmallPlan::Task next{{{{0, pick(random, 1, people)}}}, {}, false};
         if (pick(random, 0, 2) == 0) next.crews.push_back({{1, 1}});
         SmallPlan::Window start{0, 0}, finish{end, end};
         for (int crew = 0; crew < static_cast<int>(next.crews.size()); ++crew) {
@@ -68,8 +68,8 @@ SmallPlan randomPlan(unsigned seed) {
 } // namespace
 
 TEST(PhasedSchedules, CostLeastOfAll) {
-    for (unsigned seed = 0; seed < 500; ++seed) {
-        const SmallPlan plan = randomPlan(seed);
+    for (unsigned seed = 0; seed < 1000; ++seed) {
+        const SmallPlan plan = randomPlan(seed, seed % 2 ? 2 : 5);
         AllSchedules all(plan);
         Core core;
         long work = 1'000'000'000;
