@@ -20,9 +20,11 @@ public:
     // Takes off `work` what it used; it may stop earlier.
     virtual bool improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) = 0;
 
-    // The whole model refused what was found last. `exhaust` finds the best solution within some bounds, and tells
-    // which of them exclude a better one; none: that isn't known. True: from now on it finds nothing of that kind.
-    virtual bool avoid(const std::function<Literals(const Literals& bounds)>& /*exhaust*/) { return false; }
+    // Finds the best solution within some bounds, and tells which of them exclude a better one; none: that isn't known.
+    using Exhaust = std::function<Literals(const Literals& bounds, bool isBrief)>;
+
+    // The whole model refused what was found last. True: from now on it finds nothing of that kind.
+    virtual bool avoid(const Exhaust&) { return false; }
 
     // A solution of the tree, by variable.
     virtual void learn(const std::vector<Value>& solution) = 0;

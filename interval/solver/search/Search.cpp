@@ -284,7 +284,8 @@ void Search::askLocalSearch() {
         }
         if (core.stopping()) return; // it wasn't refused
         if (local->proves()) lookNear(schedule);
-        if (!local->avoid([&](const Literals& bounds) { return exhaust(bounds); }) && ++rejected > mostRejected) {
+        const auto exhaustNow = [this](const Literals& bounds, bool isBrief) { return exhaust(bounds, isBrief); };
+        if (!local->avoid(exhaustNow) && ++rejected > mostRejected) {
             local.reset();
             return;
         }
@@ -361,19 +362,20 @@ bool Search::complete() {
 
 // Looks for the best solution within these bounds, and tells which of them exclude a better one. None: that takes too
 // long.
-Literals Search::exhaust(const Literals& bounds) {
+Literals Search::exhaust(const Literals& bounds, bool isBrief) {
+    constexpr long brief = 300'000;
     inside = within;
     inside.insert(inside.end(), bounds.begin(), bounds.end());
     if (Literals refusal = tree.refusalOf(inside); !refusal.empty() || (!tree.isReady() && !tree.prepare())) {
         inside.clear();
         return refusal;
     }
-    const long end = std::exchange(workEnd, workDone() + workInside);
+    const long end = std::exchange(workEnd, workDone() + (isBrief ? brief : workInside));
     const bool isOver = findBestInside();
     branching.returnTo(0);
     tree.drop();
     workEnd = end;
-    if (!isOver) workInside *= 2;
+    if (!isOver && !isBrief) workInside *= 2;
     Literals all = std::exchange(inside, {});
     all.push_back(atMost(objective, target));
     return isOver ? tree.refusalOf(all) : Literals{};

@@ -118,7 +118,7 @@ private:
     bool adopt(const Values& solution, Value most);
     bool complete();
     Literals boundsOf(const Values& solution, Value most) const;
-    Literals exhaust(const Literals& bounds);
+    Literals exhaust(const Literals& bounds, bool isBrief);
     bool findBestInside();
 };
 

@@ -46,8 +46,8 @@ bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std
 }
 
 // There may be room for the tasks that the plan leaves out, though not at the first try: the tree finds it.
-bool LongPlanSearch::avoid(const std::function<Literals(const Literals&)>& exhaust) {
-    if (plan.leavesOut) exhaust(lastOffered);
+bool LongPlanSearch::avoid(const Exhaust& exhaust) {
+    if (plan.leavesOut) exhaust(lastOffered, false);
     return false;
 }
 

@@ -24,7 +24,7 @@ public:
 
     Value bound() const override { return lowest; }
     bool improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) override;
-    bool avoid(const std::function<Literals(const Literals&)>& exhaust) override;
+    bool avoid(const Exhaust& exhaust) override;
     void learn(const std::vector<Value>&) override {}
     bool proves() const override { return !searches.empty(); }
     bool wantsTree() const override { return searches.empty() || areTuned; }

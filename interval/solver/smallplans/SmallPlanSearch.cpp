@@ -146,12 +146,32 @@ bool SmallPlanSearch::makeFiner(Core& core, Value best) {
     return true;
 }
 
-bool SmallPlanSearch::avoid(const std::function<Literals(const Literals&)>& exhaust) {
+bool SmallPlanSearch::avoid(const Exhaust& exhaust) {
     if (asked) return asked->avoid(exhaust);
     const bool isForOther = (plan.isAnywhere && (plan.leavesOut || isForFiner())) || lacksStock();
-    if (!isForOther && exclude(exhaust(plan.around(rounds.starts(), rounds.ways())))) return true;
+    if (!isForOther && exclude(refusalOfPresent(exhaust))) return true;
     refused = std::min(refused, rounds.cost());
     return isForOther;
+}
+
+// The fewer tasks it is about, the more schedules it excludes. So each is left out where the others are refused all the
+// same: as long as that takes less than to find schedules.
+Literals SmallPlanSearch::refusalOfPresent(const Exhaust& exhaust) {
+    constexpr long easy = 1'000'000, workInVain = 300'000;
+    Literals refusal = exhaust(plan.around(rounds.starts(), rounds.ways()), false);
+    for (int task = 0; task < plan.size() && easy + triedInVain * workInVain < spent; ++task) {
+        Literals others = refusal;
+        const std::size_t ofTask = std::erase_if(others, [&](Literal l) {
+            const std::optional<SmallPlan::Condition> condition = plan.conditionOf(l);
+            return condition && condition->task == task;
+        });
+        if (ofTask == 0) continue;
+        if (Literals fewer = exhaust(others, true); !fewer.empty())
+            refusal = std::move(fewer);
+        else
+            ++triedInVain;
+    }
+    return refusal;
 }
 
 // Then prices can tell more of it.

@@ -28,7 +28,7 @@ public:
     Value bound() const override;
     bool proves() const override { return true; }
     bool improve(Core& core, Value best, long& work, Values& found) override;
-    bool avoid(const std::function<Literals(const Literals&)>& exhaust) override;
+    bool avoid(const Exhaust& exhaust) override;
     void learn(const std::vector<Value>&) override {}
     bool wantsTree() const override;
 
@@ -57,13 +57,15 @@ private:
     bool knowsFiner = false, knowsWhole = false; // whether there are such plans
     LocalSearch* asked = nullptr;
 
-    long spent = 0; // work
+    long spent = 0;       // work
+    long triedInVain = 0; // to leave a task out of a refusal
     // How much of it before the tree may try, too: little when the model refuses schedules that the plan allows.
     long patience() const { return refused == SmallPlan::impossible && !rounds.excludesAny() ? 10'000'000 : 4'000'000; }
 
     LocalSearch* successor(Core& core, Value best, Value cheapest);
     bool isForFiner() const { return plan.ignoresMoments && !knowsFiner && (plan.isAnywhere || !plan.leavesOut); }
     bool makeFiner(Core& core, Value best);
+    Literals refusalOfPresent(const Exhaust& exhaust); // the schedule that was found last
     bool lacksStock();
     bool exclude(const Literals& together);
     void beginAgain();

@@ -26,7 +26,7 @@ public:
 
     Value bound() const override { return proven; }
     bool improve(Core& core, Value best, long& work, Values& found) override;
-    bool avoid(const std::function<Literals(const Literals&)>&) override { return true; }
+    bool avoid(const Exhaust&) override { return true; }
     void learn(const std::vector<Value>&) override {}
 
 private:
