@@ -18,24 +18,27 @@ bool LongPlanSearch::suits(const SmallPlan& plan) { return goesThrough(plan) || 
 
 LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached, Literals within)
     : plan(std::move(all)), objective(objective), reached(reached), within(std::move(within)) {
-    if (SoloWork::suits(plan)) searches.push_back(std::make_unique<SoloSchedules>(plan));
-    if (TightSchedules::suits(plan)) searches.push_back(std::make_unique<TightSchedules>(plan));
-    if (searches.empty() && PhasedSchedules::suits(plan)) searches.push_back(std::make_unique<PhasedSchedules>(plan));
-    racesTree = !searches.empty() && (plan.ends.empty() || PhasedSchedules::suits(plan)) && !SoloWork::suits(plan);
+    if (TightSchedules::suits(plan)) {
+        schedules = std::make_unique<TightSchedules>(plan);
+    } else if (SoloWork::suits(plan)) {
+        schedules = std::make_unique<SoloSchedules>(plan);
+    } else if (PhasedSchedules::suits(plan)) {
+        schedules = std::make_unique<PhasedSchedules>(plan);
+        racesTree = true;
+    }
 }
 
 bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
     Found cheapest{plan.costOf(best + reached), {}, {}};
-    const auto isRefused = [&](const auto& search) { return search->cost < cheapest.cost && !isNew(search->starts); };
-    const bool knowsMore = std::any_of(searches.begin(), searches.end(), isRefused); // the model, than the plan
-    if (knowsMore) searches.clear();
+    const bool isRefused = schedules && schedules->cost < cheapest.cost && !isNew(schedules->starts);
+    if (isRefused) schedules.reset(); // the model knows more than the plan
     if (lowest >= best) return false;
     const bool knowsNone = !prices && cheapest.cost > plan.highestCost();
-    if (!searches.empty() && knowsNone && hasPrices(plan)) findFirst(core, cheapest, work);
-    const bool isForPrices = searches.empty() || (racesTree && !areTuned);
+    if (schedules && knowsNone && hasPrices(plan)) findFirst(core, cheapest, work);
+    const bool isForPrices = !schedules || (racesTree && !areTuned);
     if (isForPrices && hasPrices(plan))
         usePrices(core, cheapest, work);
-    else if (!searches.empty() && cheapest.starts.empty())
+    else if (schedules && cheapest.starts.empty())
         goThrough(core, cheapest, work);
     if (cheapest.starts.empty() || core.stopping()) return false; // a model that stops can't try it
     found = plan.valuesOf(cheapest.starts, cheapest.ways);
@@ -62,13 +65,11 @@ void LongPlanSearch::findFirst(Core& core, Found& best, long& work) {
 
 void LongPlanSearch::goThrough(Core& core, Found& best, long& work) {
     const long before = work;
-    LongSchedules& search = *searches.front();
-    const bool isOver = search.run(core, best.cost, work);
+    const bool isOver = schedules->run(core, best.cost, work);
     left -= before - work;
-    lowest = std::max(lowest, plan.objectiveOf(search.leastCost()) - reached);
-    if (search.cost < best.cost) best = {search.cost, search.starts, search.ways};
-    std::rotate(searches.begin(), searches.begin() + 1, searches.end());
-    if (isOver || left <= 0) searches.clear();
+    lowest = std::max(lowest, plan.objectiveOf(schedules->leastCost()) - reached);
+    if (schedules->cost < best.cost) best = {schedules->cost, schedules->starts, schedules->ways};
+    if (isOver || left <= 0) schedules.reset();
 }
 
 void LongPlanSearch::usePrices(Core& core, Found& best, long& work) {

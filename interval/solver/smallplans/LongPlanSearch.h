@@ -6,9 +6,9 @@
 // Solves small plans whose times have no steps in common, like durations of 3,671 seconds.
 //
 // 1. Prices of time give a first schedule (GreedySchedule).
-// 2. Those who suit the plan go through all cheaper ones: SoloSchedules, where hardly anybody needs help,
-//    TightSchedules, where all has to be over soon, and PhasedSchedules, where a phase has to be. They take turns, also
-//    with the tree where it is open who is faster.
+// 2. Who suits the plan goes through all cheaper ones: TightSchedules, where only the length of all counts,
+//    SoloSchedules, where hardly anybody needs help, and PhasedSchedules, where a phase or all has to be over soon;
+//    that one takes turns with the tree.
 // 3. For other plans, where that takes too long, or where the model refuses what was found so, better and better prices
 //    give better and better schedules, and a bound that holds anywhere in the tree search (PriceBound). That one
 //    proves: mostly the best schedule is known by then, and few decisions are left open. Where the tree still goes on,
@@ -26,17 +26,17 @@ public:
     bool improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) override;
     bool avoid(const Exhaust& exhaust) override;
     void learn(const std::vector<Value>&) override {}
-    bool proves() const override { return !searches.empty(); }
-    bool wantsTree() const override { return searches.empty() || areTuned; }
+    bool proves() const override { return schedules != nullptr; }
+    bool wantsTree() const override { return !schedules || areTuned; }
 
 private:
     const SmallPlan plan;
     const Variable objective;
     const Value reached;
     const Literals within;
-    std::vector<std::unique_ptr<LongSchedules>> searches; // through all schedules; they take turns
-    long left = 100'000'000;                              // work for that
-    bool racesTree = false;
+    std::unique_ptr<LongSchedules> schedules; // while it goes through all of them
+    long left = 100'000'000;                  // work for that
+    bool racesTree = false;                   // it is open who is faster
     std::optional<LongPlanPrices> prices;
     bool areTuned = false;        // for the whole plan
     PriceBound* inTree = nullptr; // the core's

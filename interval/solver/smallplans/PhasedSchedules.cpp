@@ -20,6 +20,26 @@ static SmallPlan leaveOutPhase(SmallPlan plan) {
     return plan;
 }
 
+static Value workOf(const SmallPlan::Task& task) {
+    Value least = valueLimit;
+    for (const SmallPlan::Way& way : task.ways) {
+        Value people = 0;
+        for (const Need& need : task.crews[way.crew]) people += need.count;
+        least = std::min(least, people * way.duration);
+    }
+    return least;
+}
+
+// Half of all time is needed at least: else other searches are faster, if there is no phase.
+static bool areOverSoon(const SmallPlan& plan) {
+    int end = 0;
+    for (int task = 0; task < plan.size(); ++task) end = std::max(end, plan.windows[SmallPlan::finishOf(task)].last);
+    const Value all = std::accumulate(plan.counts.begin(), plan.counts.end(), Value{0}) * end;
+    Value work = 0;
+    for (const SmallPlan::Task& task : plan.tasks) work += workOf(task);
+    return work >= all / 2;
+}
+
 bool PhasedSchedules::suits(const SmallPlan& plan) {
     constexpr int mostOfKind = 5; // or there are too many teams of them
     const int people = std::accumulate(plan.counts.begin(), plan.counts.end(), 0);
@@ -31,9 +51,11 @@ bool PhasedSchedules::suits(const SmallPlan& plan) {
     };
     return people <= static_cast<int>(Staff::most) &&
            std::all_of(plan.counts.begin(), plan.counts.end(), [](int count) { return count <= mostOfKind; }) &&
-           plan.highestCost() < LongPlanPrices::tooHigh && plan.ends.size() == 1 && isFree(plan.ends[0]) &&
+           plan.highestCost() < LongPlanPrices::tooHigh &&
            std::all_of(plan.orders.begin(), plan.orders.end(), isPossible) &&
-           std::any_of(plan.orders.begin(), plan.orders.end(), isUrgent);
+           (plan.ends.empty() ? areOverSoon(plan)
+                              : (plan.ends.size() == 1 && isFree(plan.ends[0]) &&
+                                 std::any_of(plan.orders.begin(), plan.orders.end(), isUrgent)));
 }
 
 PhasedSchedules::PhasedSchedules(const SmallPlan& plan)
@@ -44,6 +66,7 @@ PhasedSchedules::PhasedSchedules(const SmallPlan& plan)
       waysOf(Placements::allWaysOf(plan)) {
     for (const auto& [first, second, lag] : plan.orders)
         if (second == beginning) urgent |= static_cast<Staff::Tasks>(1 << plan.taskOf(first));
+    if (plan.ends.empty()) urgent = static_cast<Staff::Tasks>((1 << plan.size()) - 1);
     add({plan.windows, prices.bestPrices(), 0});
 }
 
@@ -83,11 +106,10 @@ void PhasedSchedules::beginNext(long& work) {
     if (std::any_of(part.windows.begin(), part.windows.end(), isEmpty)) return;
     tune(work);
     if (part.least >= limit) return;
-    const SmallPlan::Window window = part.windows[beginning];
-    if (window.last - window.first > prices.stepLength())
-        divide(middleOf(window));
-    else
-        schedules = std::make_unique<PromptSchedules>(withoutPhase, waysOf, prices, part.windows, urgent);
+    if (!plan.ends.empty())
+        if (const auto [first, last] = part.windows[beginning]; last - first > prices.stepLength())
+            return divide(middleOf(part.windows[beginning]));
+    schedules = std::make_unique<PromptSchedules>(withoutPhase, waysOf, prices, part.windows, urgent);
 }
 
 void PhasedSchedules::tune(long& work) {
@@ -146,7 +168,6 @@ void PhasedSchedules::endPart() {
 
 // The cheapest times for who does what in which order.
 void PhasedSchedules::offer(const PromptSchedules& best) {
-    const StartCosts ofPhase = StartCosts::of(plan.ends[0].bends, 0)[0];
     std::vector<const StartCosts*> costs;
     std::vector<int> own;
     for (int task = 0; task < plan.size(); ++task) {
@@ -154,7 +175,11 @@ void PhasedSchedules::offer(const PromptSchedules& best) {
         costs.push_back(&costsOfWay);
         own.push_back(number);
     }
-    costs.push_back(&ofPhase);
+    StartCosts ofPhase;
+    for (const SmallPlan::End& end : plan.ends) {
+        ofPhase = StartCosts::of(end.bends, 0)[0];
+        costs.push_back(&ofPhase);
+    }
     findCheaper(costs, best.inTurn, std::move(own));
 }
 

@@ -12,7 +12,7 @@ namespace interval {
 // mind the others any more: PromptSchedules finds the cheapest schedule for that. So it is asked for a part of all
 // schedules at a time: those whose phase begins within a window. Where the best one there takes too long for the phase,
 // the window is halved between what its first and its last task ask for (branch and bound). Mostly prices alone tell
-// that a part is too dear.
+// that a part is too dear. Where there is no phase, but little time to spare for all tasks, one part is enough.
 class PhasedSchedules final : public LongSchedules {
 public:
     static bool suits(const SmallPlan& plan); // a long one

@@ -10,7 +10,7 @@ PromptSchedules::PromptSchedules(const SmallPlan& plan, const Placements::Ways& 
       prices(prices),
       placements(plan, ways, std::move(windows)),
       urgent(urgent),
-      inTime(plan, placements.places, placements.windows),
+      inTime(plan, placements.windows, urgent),
       layer{{placements.begin(), 0, 0, 0, {}}} {}
 
 bool PromptSchedules::run(Core& core, Value below, long& work) {

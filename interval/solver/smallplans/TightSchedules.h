@@ -1,14 +1,14 @@
 #pragma once
+#include "interval/solver/smallplans/InTime.h"
 #include "interval/solver/smallplans/LongSchedules.h"
 #include "interval/solver/smallplans/Placements.h"
-#include <unordered_map>
+#include <optional>
 
-// Finds the best schedule of a long plan that leaves little time to spare, as all is to be over as soon as possible.
+// Finds the shortest schedule of a long plan: all that it costs is when one end comes, as that of the project or of a
+// phase.
 //
-// Tasks are placed one after the other, in the order of their starts, each as soon as it can start. Then some may gain
-// by waiting, as far as the others leave them time for that (CheapestTimes). All orders are tried, depth first, and all
-// people who can do a task. But a beginning doesn't go on where the people can't do the rest in time, where it costs
-// too much, or where another one with the same tasks costs no more and leaves everybody free as soon.
+// Tasks are placed one after the other, in the order of their starts, each as soon as it can start. All orders are
+// tried, depth first, as long as the people can be over with the rest in time (InTime).
 namespace interval {
 
 class TightSchedules final : public LongSchedules {
@@ -26,30 +26,19 @@ private:
         Beginning beginning;
         std::vector<Step> next; // the soonest one comes last
     };
-    struct Known {
-        Value cost;
-        std::vector<int> times; // from when on people and tasks are free
-    };
 
-    const int endThatCosts; // negative: none
+    const int costlyEnd;
     const Placements placements;
     std::vector<StartCosts> costsOfEnds;
-    std::vector<int> tails;           // by task: from its start on, all takes at least so long
-    std::vector<Value> alone, paired; // by task: working time of single people, and of pairs
 
-    int end;                                                    // by then all of them are over
-    std::vector<Level> levels;                                  // one for each task more
-    std::vector<Step> steps;                                    // that led there
-    std::unordered_map<Staff::Tasks, std::vector<Known>> known; // from which it went on, by what is undone
+    std::vector<SmallPlan::Window> windows; // by time, if all is to be over soon enough
+    Staff::Tasks urgent = 0;                // which have to be over then
+    std::optional<InTime> inTime;
+    std::vector<Level> levels; // one for each task more
 
-    void readTask(int task);
-    void setEnd();
-    void goOnFrom(const Beginning& beginning, bool mayWait);
-    int timeToSpare(const Beginning& beginning) const;
-    Value leastOfDone(const Beginning& beginning, int toSpare) const;
-    Value leastOfRest(const Beginning& beginning) const;
-    Value leastOf(const Beginning& beginning, int task) const;
-    bool isNew(const Beginning& beginning, Value least, long& work);
+    void hurry();
+    bool isPossible(const Beginning& beginning);
+    void goOnFrom(const Beginning& beginning);
     void finish(const Beginning& beginning);
 };
 

@@ -5,7 +5,7 @@
 
 using namespace interval;
 
-// Small plans of a phase that must not take long, and others beside it. Against all starts.
+// Small plans of a phase that must not take long, and others beside it; or without phases. Against all starts.
 namespace {
 
 constexpr Value dearest = 1000;
@@ -25,8 +25,8 @@ std::vector<SmallPlan::Bend> randomCosts(std::mt19937& random, int last) {
     return bends;
 }
 
-// The first tasks are the phase. Some need several people, or the only machine; some are slower with one team than
-// with the other; some wait for the one before.
+// The first tasks are the phase, if there is one. Some need several people, or the only machine; some are slower with
+// one team than with the other; some wait for the one before.
 SmallPlan randomPlan(unsigned seed, int people) {
     std::mt19937 random(seed);
     SmallPlan plan;
@@ -35,6 +35,7 @@ SmallPlan randomPlan(unsigned seed, int people) {
     plan.counts = {people, 1};
     plan.holds = {0, 0};
     const int beginning = 2 * count, longest = pick(random, 4, 8);
+    const bool hasPhase = pick(random, 0, 1) > 0;
     plan.lags.assign(beginning + 1, std::vector<int>(beginning + 1, SmallPlan::noOrder));
     const auto order = [&](int first, int second, int lag) {
         plan.orders.push_back({first, second, lag});
@@ -52,13 +53,14 @@ SmallPlan randomPlan(unsigned seed, int people) {
         }
         plan.tasks.push_back(next);
         plan.windows.insert(plan.windows.end(), {start, finish});
-        if (task < phase) {
+        if (hasPhase && task < phase) {
             order(beginning, SmallPlan::startOf(task), 0);
             order(SmallPlan::finishOf(task), beginning, -longest);
         }
         if (task > 0 && pick(random, 0, 3) == 0)
             order(SmallPlan::finishOf(task - 1), SmallPlan::startOf(task), pick(random, 0, 2));
     }
+    if (!hasPhase) return plan;
     plan.ends.emplace_back();
     plan.ends[0].bends = {{0, 0}, {end, 0}};
     plan.windows.push_back({0, end});

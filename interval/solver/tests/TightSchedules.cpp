@@ -5,71 +5,86 @@
 
 using namespace interval;
 
-// Small plans whose tasks have dates that they like best, but hardly room to wait for them. Against all starts.
+// Small plans that are to be as short as possible. Against all starts.
 namespace {
 
-constexpr int count = 4, end = 9;
+constexpr int count = 5, latest = 40; // end
 
 int pick(std::mt19937& random, int low, int high) { return low + static_cast<int>(random() % (high - low + 1)); }
 
-// Some need two of three people, or the only machine; some wait for the one before.
-SmallPlan randomPlan(unsigned seed) {
-    std::mt19937 random(seed);
+// The end costs as much as it is late.
+SmallPlan planOf(std::vector<int> people, std::vector<SmallPlan::Task> tasks) {
     SmallPlan plan;
     plan.isLong = true;
-    plan.length = end;
-    plan.counts = {3, 1};
-    plan.lags.assign(2 * count, std::vector<int>(2 * count, SmallPlan::noOrder));
-    for (int task = 0; task < count; ++task) {
-        const int duration = pick(random, 1, 5), last = end - duration, wish = pick(random, 0, last);
-        std::vector<Need> crew{{0, pick(random, 1, 2)}};
-        if (pick(random, 0, 3) == 0) crew.push_back({1, 1});
-        std::vector<SmallPlan::Bend> bends;
-        if (wish > 0) bends.push_back({0, wish * pick(random, 0, 4)});
-        bends.push_back({wish, 0});
-        if (wish < last) bends.push_back({last, (last - wish) * pick(random, 0, 4)});
-        plan.tasks.push_back({{crew}, {{0, duration, {}, {0}, bends}}, false});
-        plan.windows.insert(plan.windows.end(), {{0, last}, {duration, end}});
-        if (task > 0 && pick(random, 0, 3) == 0)
-            plan.orders.push_back({SmallPlan::startOf(task - 1), SmallPlan::startOf(task), pick(random, 0, 3)});
+    plan.length = latest;
+    plan.counts = std::move(people);
+    plan.tasks = std::move(tasks);
+    const int end = 2 * plan.size();
+    plan.lags.assign(end + 1, std::vector<int>(end + 1, SmallPlan::noOrder));
+    for (int task = 0; task < plan.size(); ++task) {
+        const int shortest = plan.shortestOf(task);
+        for (SmallPlan::Way& way : plan.tasks[task].ways) way.bends = {{0, 0}, {latest - way.duration, 0}};
+        plan.windows.insert(plan.windows.end(), {{0, latest - shortest}, {shortest, latest}});
+        plan.orders.push_back({SmallPlan::finishOf(task), end, 0});
+        plan.lags[SmallPlan::startOf(task)][end] = shortest;
     }
+    plan.ends.emplace_back();
+    plan.ends[0].bends = {{0, 0}, {latest, latest}};
+    plan.windows.push_back({0, latest});
     return plan;
+}
+
+void addOrder(SmallPlan& plan, int first, int second, int lag) {
+    plan.orders.push_back({SmallPlan::startOf(first), SmallPlan::startOf(second), lag});
+    plan.lags[SmallPlan::startOf(first)][SmallPlan::startOf(second)] = lag;
+}
+
+// Some need two people, or the only machine; some can be done by a third one alone; some wait for the one before.
+SmallPlan randomPlan(unsigned seed) {
+    std::mt19937 random(seed);
+    std::vector<SmallPlan::Task> tasks;
+    for (int task = 0; task < count; ++task) {
+        std::vector<Need> crew{{0, pick(random, 1, 2)}}, other{{1, 1}};
+        if (pick(random, 0, 3) == 0)
+            for (std::vector<Need>* own : {&crew, &other}) own->push_back({2, 1});
+        tasks.push_back({{crew}, {{0, pick(random, 1, 4), {}, {0}, {}}}, false});
+        if (pick(random, 0, 1) == 0) continue;
+        tasks.back().crews.push_back(other);
+        tasks.back().ways.push_back({1, pick(random, 1, 4), {}, {0}, {}});
+    }
+    SmallPlan plan = planOf({2, 1, 1}, std::move(tasks));
+    for (int task = 1; task < count; ++task)
+        if (pick(random, 0, 3) == 0) addOrder(plan, task - 1, task, pick(random, 0, 3));
+    return plan;
+}
+
+int shortestOf(SmallPlan plan) {
+    for (plan.length = 0; AllSchedules(plan).least == SmallPlan::impossible;) ++plan.length;
+    return plan.length;
 }
 
 } // namespace
 
-TEST(TightSchedules, CostLeastOfAll) {
+TEST(TightSchedules, AreTheShortest) {
     for (unsigned seed = 0; seed < 1000; ++seed) {
-        const SmallPlan plan = randomPlan(seed);
-        AllSchedules all(plan);
+        SmallPlan plan = randomPlan(seed);
+        const int shortest = shortestOf(plan);
         Core core;
         long work = 100'000'000;
         TightSchedules schedules(plan);
         EXPECT_TRUE(schedules.run(core, SmallPlan::impossible, work));
-        ASSERT_EQ(schedules.cost, all.least) << "seed " << seed;
-        if (all.least == SmallPlan::impossible) continue;
-        EXPECT_EQ(all.costOf(schedules.starts, schedules.ways), all.least) << "seed " << seed;
+        ASSERT_EQ(schedules.cost, shortest) << "seed " << seed;
+        plan.length = shortest;
+        EXPECT_TRUE(AllSchedules(plan).costOf(schedules.starts, schedules.ways)) << "seed " << seed;
     }
 }
 
 // Whichever of them came first, the other one could be late.
 TEST(TightSchedules, SuitNoTasksThatStartTogether) {
-    constexpr int duration = 4, last = 4, length = last + duration, crews[] = {2, 1, 1};
-    SmallPlan plan;
-    plan.isLong = true;
-    plan.length = length;
-    plan.counts = {2};
-    for (const int people : crews) {
-        plan.tasks.push_back({{{{0, people}}}, {{0, duration, {}, {0}, {{0, 0}, {last, last}}}}, false});
-        plan.windows.insert(plan.windows.end(), {{0, last}, {duration, length}});
-    }
-    plan.lags.assign(plan.times(), std::vector<int>(plan.times(), SmallPlan::noOrder));
-    const auto order = [&plan](int first, int second) {
-        plan.orders.push_back({SmallPlan::startOf(first), SmallPlan::startOf(second), 0});
-        plan.lags[SmallPlan::startOf(first)][SmallPlan::startOf(second)] = 0;
-    };
-    order(1, 2);
+    const auto needing = [](int people) { return SmallPlan::Task{{{{0, people}}}, {{0, 4, {}, {0}, {}}}, false}; };
+    SmallPlan plan = planOf({2}, {needing(2), needing(1), needing(1)});
+    addOrder(plan, 1, 2, 0);
     EXPECT_TRUE(TightSchedules::suits(plan));
-    order(2, 1);
+    addOrder(plan, 2, 1, 0);
     EXPECT_FALSE(TightSchedules::suits(plan));
 }
