@@ -161,12 +161,13 @@ ProjectPlan::Time BlockPlacer::FirstFit(Time start) {
     return start;
 }
 
-// What one of them takes, the next doesn't find.
+// What one of them takes, the next doesn't find. What they give comes along with them, however long they wait.
 ProjectPlan::Time BlockPlacer::FirstStocked(const std::vector<ProjectPlan::StockUse>& uses, Time start) {
     std::vector<std::pair<int, StockLevels>> before; // by stock
     Time fit = start;
     for (std::size_t i = 0; i < uses.size(); ++i) {
         const ProjectPlan::StockUse& use = uses[i];
+        if (use.amount < 0) continue;
         const Time begin = BeginOf(use, start);
         fit += stocks_[use.stock].FirstFit(begin, LengthOf(use), use.amount, use.taking) - begin;
         if (fit != start || i + 1 == uses.size()) break;

@@ -84,7 +84,6 @@ void StockLevels::Reset(const std::vector<ProjectPlan::Supply>& supplies) {
 }
 
 ProjectPlan::Time StockLevels::FirstFit(Time from, Time duration, double amount, ProjectPlan::Taking taking) const {
-    if (amount <= 0) return from;
     const bool isEven = taking == ProjectPlan::Taking::evenly;
     const double all = isEven ? amount * double(duration) : amount;
     if (steps_.back().left + slack_ < all) return ProjectPlan::never;

@@ -272,23 +272,28 @@ TEST(SmallModel, QuantitiesDontTakePartInAShop) {
     EXPECT_EQ(count, allSchedules(m).size());
 }
 
-// A job takes from the stock itself, and so does whoever is chosen for it: together with the other one just what is
-// there.
-TEST(SmallModel, WhoeverIsChosenTakesWhatTheJobLeaves) {
-    Model m;
-    m.horizon = 6;
-    m.jobs = {{1, 1}, {1, 1}, {0, 0}};
-    m.orders = {{0, 2, jspFinishStart, rtEqual, -1}};
-    m.resources = 1;
-    m.speeds = {1};
-    m.pools = {{0}};
-    m.uses = {{.job = 0, .pool = 0, .units = 1, .exclusive = true, .strong = true}};
-    m.initial = 2;
-    m.intakes = {{0, 4}};
-    m.takings = {{3, consumedPerTime, 0}, {2, consumedAtFinish, 2}, {1, consumedAtFinish, -1, 0}};
-    Project engine(m);
-    ASSERT_EQ(engine.prepare(), 0);
-    EXPECT_EQ(engine.s.SkipToNextSolution(), ssFound);
+// Whoever is chosen for a job takes from the same stock as the job itself: together with the other one just what there
+// is. Or the job gives back at once what it takes.
+TEST(SmallModel, AJobTakesFromAStockInSeveralWays) {
+    Model chosen, givesBack;
+    chosen.jobs = {{1, 1}, {1, 1}, {0, 0}};
+    chosen.orders = {{0, 2, jspFinishStart, rtEqual, -1}};
+    chosen.resources = 1;
+    chosen.speeds = {1};
+    chosen.pools = {{0}};
+    chosen.uses = {{.job = 0, .pool = 0}};
+    chosen.initial = 2;
+    chosen.intakes = {{0, 4}};
+    chosen.takings = {{3, consumedPerTime, 0}, {2, consumedAtFinish, 2}, {1, consumedAtFinish, -1, 0}};
+    givesBack.jobs = {{3, 3}, {1, 1}};
+    givesBack.initial = 2;
+    givesBack.takings = {{-2, consumedPerTime, 0}, {2, consumedPerTime, 0}};
+    for (const Model& m : {chosen, givesBack}) {
+        SCOPED_TRACE(describe(m));
+        Project engine(m);
+        ASSERT_EQ(engine.prepare(), 0);
+        EXPECT_EQ(engine.s.SkipToNextSolution(), ssFound);
+    }
 }
 
 // The first job takes all: two parts at once and one evenly. Nothing is left for the second one, nor for the first
