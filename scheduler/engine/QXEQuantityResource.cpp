@@ -107,7 +107,7 @@ void QXEQuantityResource::Generate(unsigned model) {
     require(quantity_, everything);
     if (usages_.empty()) return;
 
-    for (const QXEVariable* moment : FindRises()) supplies.push_back({moment->GetVarHandle(), nodes.number(0)});
+    for (const unsigned time : FindRises(nodes)) supplies.push_back({time, nodes.number(0)});
 
     unsigned taken = 0;
     std::vector<uir_task> tasks;
@@ -134,16 +134,25 @@ void QXEQuantityResource::Generate(unsigned model) {
                                    takings.data(), tasks.size(), total));
 }
 
-// Between supplies a stock only shrinks, unless jobs give to it. Then it may rise from the moments when they do, and
-// when others are done with taking evenly: until then, it has to suffice.
-std::vector<const QXEVariable*> QXEQuantityResource::FindRises() const {
+// Between supplies a stock only shrinks, unless jobs give to it. Then it has to suffice until it may rise: where a job
+// gives something, where another one is done with taking evenly, and while something comes in evenly also wherever
+// something was taken.
+std::vector<unsigned> QXEQuantityResource::FindRises(const Nodes& nodes) const {
     const auto gives = [](const QXEQuantityResourceUsage* usage) { return usage->MostGiven() > 0; };
-    std::vector<const QXEVariable*> rises;
+    const auto isEven = [](const QXEQuantityResourceUsage* usage) { return usage->GetType() == consumedPerTime; };
+    const auto givesEvenly = [&](const QXEQuantityResourceUsage* usage) { return gives(usage) && isEven(usage); };
+    std::vector<unsigned> rises;
     if (std::none_of(usages_.begin(), usages_.end(), gives)) return rises;
+    const bool comesEvenly = std::any_of(usages_.begin(), usages_.end(), givesEvenly);
     for (const QXEQuantityResourceUsage* usage : usages_) {
-        const QXEJob& job = *usage->GetJob();
-        if (gives(usage)) rises.push_back(usage->GetType() == consumedAtFinish ? job.GetFinish() : job.GetStart());
-        if (usage->GetType() == consumedPerTime) rises.push_back(job.GetFinish());
+        const unsigned start = usage->GetJob()->GetStart()->GetVarHandle(),
+                       finish = usage->GetJob()->GetFinish()->GetVarHandle(),
+                       moment = usage->GetType() == consumedAtFinish ? finish : start;
+        if (gives(usage)) rises.push_back(moment);
+        if (isEven(usage))
+            rises.push_back(finish);
+        else if (comesEvenly)
+            rises.push_back(nodes.apply(op_plus, moment, nodes.number(1)));
     }
     return rises;
 }

@@ -8,6 +8,7 @@ class QXEJob;
 class QXEPoolUsage;
 class QXEQuantityResourceUsage;
 class QXEResource;
+struct Nodes;
 
 class QXEQuantityResourceClass : public QXEClass, public virtual IQXEQuantityResourceClass {
 public:
@@ -57,7 +58,7 @@ private:
     std::vector<QXEQuantityResourceUsage*> usages_;
     std::vector<std::unique_ptr<QXEBreak>> breaks_;
 
-    std::vector<const QXEVariable*> FindRises() const;
+    std::vector<unsigned> FindRises(const Nodes& nodes) const;
 };
 
 // What one job takes from a stock. Resources and discretes keep usages without a job; each of their users gets a copy,

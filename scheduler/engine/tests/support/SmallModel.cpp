@@ -108,10 +108,11 @@ bool stockHolds(const Model& m, const Schedule& s) {
             if (time < t) sum += quantity;
         return sum;
     };
-    std::vector<int> moments{m.horizon + 1}; // when it may begin to rise
-    for (auto [time, quantity] : m.intakes) moments.push_back(time);
-    for (const Taking& taking : takings) moments.insert(moments.end(), {s.start[taking.job], s.finish[taking.job]});
-    return std::all_of(moments.begin(), moments.end(), [&](int t) { return takenBefore(t) <= givenBefore(t); });
+    std::vector<int> events{m.horizon};
+    for (auto [time, quantity] : m.intakes) events.push_back(time);
+    for (const Taking& taking : takings) events.insert(events.end(), {s.start[taking.job], s.finish[taking.job]});
+    const auto suffices = [&](int t) { return takenBefore(t) <= givenBefore(t); };
+    return std::all_of(events.begin(), events.end(), [&](int t) { return suffices(t) && suffices(t + 1); });
 }
 
 std::vector<int> values(const Model& m, const Schedule& s) {
