@@ -68,5 +68,6 @@ bool DPKArcs::isBelow(double share, const Arc& arc) {
     // One that was opened by more than half a turn may close on the other side: that is its way home.
     constexpr double halfATurn = 3.14159265358979323846;
     const double begun = arc.begun.Angle(), before = then.Angle(), now = reached.Angle();
-    return before * begun > 0 && std::abs(now - before) < halfATurn && now * begun < share * begun * begun;
+    return std::abs(begun) > Flat && before * begun > 0 && std::abs(now - before) < halfATurn &&
+           now * begun < share * begun * begun;
 }

@@ -27,6 +27,7 @@ public:
 private:
     // Of what an arc was open when the solve or the drag began.
     static constexpr double LeastShare = 0.1, Rounding = 1e-3;
+    static constexpr double Flat = 1e-3; // less open than this angle, there is no arc to be seen, and none to be lost
 
     // From one end to the other as seen from the centre, the short way.
     struct Opening {

@@ -2,6 +2,7 @@
 #include "solver/api/DPKAuxilary.h"
 #include "solver/api/tests/support/Sketch.h"
 
+#include <array>
 #include <random>
 
 namespace {
@@ -157,6 +158,37 @@ TEST_F(Corners, DontTurnInsideOutWhenAValueChanges) {
             EXPECT_GT(ax * by - ay * bx, 0);
             for (const DPKHandle object : {first, begin, end, top, floor, wall, arc}) DPKRemoveObject(context, object);
         }
+}
+
+// Two sides joined by an arc of any size.
+class RoundedCorners : public Sketch {
+protected:
+    void Draw(double bend, double radius) {
+        const double c = std::cos(bend), s = std::sin(bend);
+        const double endX = 10 + radius * s, endY = radius - radius * c;
+        ends = {FixedPoint(0, 0), Point(10, 0), Point(endX, endY), Point(endX + 10 * c, endY + 10 * s)};
+        sides = {Line(0, 0, 1, 0), Line(endX, endY, c, s)};
+        arc = Circle(10, radius, radius);
+        for (const int i : {0, 1, 2, 3}) DPKCreateIncidence(context, ends[i], sides[i / 2]);
+        for (const int i : {1, 2}) DPKCreateIncidence(context, ends[i], arc);
+        for (const DPKHandle side : sides) DPKCreateTangency(context, arc, side);
+    }
+
+    std::array<DPKHandle, 4> ends{};
+    std::array<DPKHandle, 2> sides{};
+    DPKHandle arc = 0;
+};
+
+// Parallel sides leave nothing of the arc that could be lost.
+TEST_F(RoundedCorners, FollowTheHandWhenTheyAreFlat) {
+    for (const double bend : {0.2, 0.3, 0.4, 0.5, 0.6}) {
+        SCOPED_TRACE(bend);
+        Draw(bend, 5);
+        DPKCreateParallelity(context, sides[0], sides[1]);
+        ExpectSolved();
+        for (const DPKHandle dragged : {ends[3], ends[1], ends[2], arc})
+            for (int step = 0; step < 10; ++step) ASSERT_EQ(Drag(dragged, 0.1, 0.3), DPK_OK) << step;
+    }
 }
 
 } // namespace
