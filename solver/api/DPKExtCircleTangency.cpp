@@ -56,14 +56,26 @@ int DPKExtCircleLineTangency::InitFromGeometry() {
 }
 
 void DPKExtCircleLineTangency::chooseSide() {
+    const bool isLeft = side_ == AsDrawn ? drawnOffset() > 0 : side_ == Left;
+    take(isLeft ? 1 : -1);
+}
+
+// How far the circle lies to the left of the line. An arc that ends on the line does so as seen from that end. There
+// its centre may be drawn on the wrong side, or its other end, but hardly the middle between them.
+double DPKExtCircleLineTangency::drawnOffset() const {
     const DPKExtGeoObject& circle = *ArgumentOfKind(DPK_CIRCLE);
-    double sign = side_ == Right ? -1 : 1;
-    if (side_ == AsDrawn) {
-        const DPKIntLine& line = *(Argument(0) == &circle ? Argument(1) : Argument(0))->GetIntLine();
-        const Geo2DPoint centre{circle.GetParam(0), circle.GetParam(1)};
-        sign = Geo2DPointLineDistance(&centre, &line.Place()) > 0 ? 1 : -1;
-    }
-    take(sign);
+    const DPKExtGeoObject& line = Argument(0) == &circle ? *Argument(1) : *Argument(0);
+    const auto offsetOf = [&line](const Geo2DPoint& place) {
+        return Geo2DPointLineDistance(&place, &line.GetIntLine()->Place());
+    };
+    const double centre = offsetOf({circle.GetParam(0), circle.GetParam(1)});
+    const std::vector<DPKIntPoint*> ends = DPKFindSharedPoints(context_, circle, line);
+    if (ends.empty()) return centre;
+    const double end = offsetOf(ends.front()->Representative()->Place());
+    double offset = 0;
+    for (const DPKIntPoint* point : DPKFindPointsOn(context_, circle))
+        offset += (centre + offsetOf(point->Representative()->Place())) / 2 - end;
+    return offset;
 }
 
 void DPKExtCircleLineTangency::take(double sign) {

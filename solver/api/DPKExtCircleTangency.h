@@ -22,10 +22,13 @@ public:
     bool KeepsSide() const override { return side_ == AsDrawn; }
     bool HasOtherContact() const override { return side_ == AsDrawn; }
     void TakeOtherContact() override { take(offset_->Value() > 0 ? -1 : 1); }
+    // That tells the side as well; it may be put on both only after this constraint.
+    void ChooseJoint() override { chooseSide(); }
     int SetParam(int, double) override { return DPK_REFUSED; }
 
 private:
     void chooseSide();
+    double drawnOffset() const;
     void take(double sign);
 
     enum Side : int32_t { AsDrawn = 0, Left = 1, Right = 2 };

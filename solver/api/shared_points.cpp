@@ -35,11 +35,15 @@ bool DPKIsPutOn(const DPKExtContext& context, const DPKIntPoint& point, const DP
     return isAmong(pointsOn(context, object, false), point);
 }
 
+std::vector<DPKIntPoint*> DPKFindPointsOn(const DPKExtContext& context, const DPKExtGeoObject& object) {
+    return pointsOn(context, object, true);
+}
+
 std::vector<DPKIntPoint*> DPKFindSharedPoints(const DPKExtContext& context, const DPKExtGeoObject& first,
                                               const DPKExtGeoObject& second) {
-    std::vector<DPKIntPoint*> points = pointsOn(context, first, true);
+    std::vector<DPKIntPoint*> points = DPKFindPointsOn(context, first);
     if (points.empty()) return points;
-    const std::vector<DPKIntPoint*> others = pointsOn(context, second, true);
+    const std::vector<DPKIntPoint*> others = DPKFindPointsOn(context, second);
     std::erase_if(points, [&](const DPKIntPoint* point) { return !isAmong(others, *point); });
     return points;
 }

@@ -173,6 +173,11 @@ protected:
         for (const int i : {1, 2}) DPKCreateIncidence(context, ends[i], arc);
         for (const DPKHandle side : sides) DPKCreateTangency(context, arc, side);
     }
+    double Opening() const {
+        const double ax = X(ends[1]) - X(arc), ay = Y(ends[1]) - Y(arc);
+        const double bx = X(ends[2]) - X(arc), by = Y(ends[2]) - Y(arc);
+        return std::atan2(ax * by - ay * bx, ax * bx + ay * by);
+    }
 
     std::array<DPKHandle, 4> ends{};
     std::array<DPKHandle, 2> sides{};
@@ -188,6 +193,17 @@ TEST_F(RoundedCorners, FollowTheHandWhenTheyAreFlat) {
         ExpectSolved();
         for (const DPKHandle dragged : {ends[3], ends[1], ends[2], arc})
             for (int step = 0; step < 10; ++step) ASSERT_EQ(Drag(dragged, 0.1, 0.3), DPK_OK) << step;
+    }
+}
+
+// Only the ends of the arc are drawn well.
+TEST_F(RoundedCorners, LieWhereTheirEndsAre) {
+    for (const double low : {0.5, -0.2}) {
+        Draw(1.5, 3);
+        Edit(arc, 0, 12.5);
+        Edit(arc, 1, low);
+        ExpectSolved();
+        EXPECT_GT(Opening(), 0);
     }
 }
 
