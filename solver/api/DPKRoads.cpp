@@ -75,7 +75,8 @@ int DPKRoads::walkUntilAllHolds() {
     return result == DPKDone && lastRoad_ == DPKRoad::OtherContacts ? walk(beforeContacts) : result;
 }
 
-// Where arcs were turned inside out, all others had better give way; but if they can't, the constraints count.
+// Where arcs were turned inside out, all others had better give way, or circles touch from the other side; but if they
+// can't, the constraints count.
 int DPKRoads::keepArcsOpen() {
     std::vector<DPKIntDrag::Opening> turned = solving_.Arcs().FindTurned();
     if (turned.empty()) return DPKDone;
@@ -84,9 +85,13 @@ int DPKRoads::keepArcsOpen() {
     while (result == DPKDone && doesAllHold() && context_.Drag().KeepOpen(turned)) {
         solving_.Restart();
         result = walk(DPKRoad::Whole);
+        if (result == DPKDone && !doesAllHold() && isOpen(DPKRoad::OtherSides)) {
+            solving_.Restart();
+            result = walk(DPKRoad::OtherSides);
+        }
         turned = solving_.Arcs().FindTurned();
     }
-    if (result == DPKStopped || (doesAllHold() && turned.empty())) return result;
+    if (result == DPKStopped || doesAllHold()) return result;
     context_.Drag().LetGoOfAll();
     solving_.Restart();
     return walk(road);
@@ -193,14 +198,15 @@ DPKRoads::Constraints DPKRoads::collectBesideMisses() const {
 int DPKRoads::changeSides(const Constraints& sided, const Constraints& leftOut) {
     Constraints without = leftOut;
     without.insert(without.end(), sided.begin(), sided.end());
-    int result = solving_.Try(true, without);
+    const bool inParts = context_.Drag().Openings().empty(); // these don't see how open arcs are
+    int result = solving_.Try(inParts, without);
     context_.SetPending(DPKPending::Structure | DPKPending::Values);
     if (result == DPKDone) {
         if (doesAllHold())
             for (DPKExtConstraint* constraint : sided) constraint->InitForRetry();
         else
             writeBack_.Restore();
-        result = solving_.Try(true, leftOut, false);
+        result = solving_.Try(inParts, leftOut, false);
     }
     if (result == DPKStopped) {
         writeBack_.Restore();

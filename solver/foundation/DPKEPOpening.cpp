@@ -7,7 +7,7 @@ DPKEPOpening::DPKEPOpening(Point centre, Point from, Point to, double least, dou
     : centre_(centre),
       from_(from),
       to_(to),
-      size_(size),
+      margin_(LeastSize * std::sin(std::fabs(least)) * size),
       cos_(std::copysign(std::cos(least), least) / size),
       sin_(std::sin(std::fabs(least)) / size) {}
 
@@ -20,21 +20,14 @@ DPKEPOpening::Arms DPKEPOpening::arms(const double* x) const {
     return {x[from_.x] - cx, x[from_.y] - cy, x[to_.x] - cx, x[to_.y] - cy};
 }
 
-// Arms that point away from each other are open, whichever way round.
-bool DPKEPOpening::isWideOpen(const Arms& arms) { return arms.ax * arms.bx + arms.ay * arms.by <= 0; }
-
-// With the arms at an angle t, this is |a|*|b|*sin(least - t) by the size.
+// With the arms at an angle t, this is |a|*|b|*sin(least - t) by the size, and a margin that short arms don't reach.
 double DPKEPOpening::Value(const double* x) const {
-    const Arms now = arms(x);
-    if (isWideOpen(now)) return -size_;
-    const auto& [ax, ay, bx, by] = now;
-    return sin_ * (ax * bx + ay * by) - cos_ * (ax * by - ay * bx);
+    const auto [ax, ay, bx, by] = arms(x);
+    return margin_ + sin_ * (ax * bx + ay * by) - cos_ * (ax * by - ay * bx);
 }
 
 void DPKEPOpening::AddGradient(const double* x, double factor, double* gradient) const {
-    const Arms now = arms(x);
-    if (isWideOpen(now)) return;
-    const auto& [ax, ay, bx, by] = now;
+    const auto [ax, ay, bx, by] = arms(x);
     const auto add = [&](const Point& point, double alongX, double alongY) {
         gradient[point.x] += factor * alongX;
         gradient[point.y] += factor * alongY;
@@ -45,13 +38,12 @@ void DPKEPOpening::AddGradient(const double* x, double factor, double* gradient)
     add(to_, sin_ * ax + cos_ * ay, sin_ * ay - cos_ * ax);
 }
 
-void DPKEPOpening::AddHessian(const double* x, double factor, std::vector<EPEntry>& entries) const {
-    const double active = isWideOpen(arms(x)) ? 0 : factor; // the pattern stays the same
+void DPKEPOpening::AddHessian(const double*, double factor, std::vector<EPEntry>& entries) const {
     const auto addProduct = [&](double c, int a, int b, int centreA, int centreB) {
         for (const auto& [i, j, sign] :
              {std::tuple(a, b, 1), {a, centreB, -1}, {centreA, b, -1}, {centreA, centreB, 1}}) {
-            entries.push_back({i, j, sign * c * active});
-            entries.push_back({j, i, sign * c * active});
+            entries.push_back({i, j, sign * c * factor});
+            entries.push_back({j, i, sign * c * factor});
         }
     };
     addProduct(sin_, from_.x, to_.x, centre_.x, centre_.x);

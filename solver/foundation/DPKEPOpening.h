@@ -3,7 +3,8 @@
 #include "solver/foundation/DPKEPFunction.h"
 
 // Keeps an arc open: from one end to the other, seen from the centre, there is at least a given angle, whose sign is
-// the way round. The function says about how far the ends are too close; it is a limit, so more is as good.
+// the way round, and the arc doesn't vanish by getting small. The function says about how far the ends are too close;
+// it is a limit, so more is as good.
 class DPKEPOpening : public DPKEPFunction {
 public:
     struct Point {
@@ -23,9 +24,10 @@ private:
         double ax, ay, bx, by;
     };
     Arms arms(const double* x) const;
-    static bool isWideOpen(const Arms& arms);
+
+    static constexpr double LeastSize = 0.1; // by that of the arc
 
     Point centre_, from_, to_;
-    double size_;
+    double margin_;
     double cos_, sin_; // of the least angle, by the size; the cosine with its sign
 };

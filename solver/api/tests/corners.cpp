@@ -184,6 +184,23 @@ protected:
     DPKHandle arc = 0;
 };
 
+// Lifted ends turn the sides. The arc may get small or nearly flat, but neither vanishes to come back inside out.
+TEST_F(RoundedCorners, StayCornersWhenAnEndIsLifted) {
+    constexpr struct {
+        double bend, radius;
+        int lifted;
+        double height;
+    } cases[] = {{0.3, 1, 1, 5}, {0.3, 4, 1, 3}, {0.6, 5, 2, 6}, {0.5, 3, 2, 6}, {0.4, 3, 2, 5}};
+    for (const auto& [bend, radius, lifted, height] : cases) {
+        SCOPED_TRACE(testing::Message() << bend << ", " << radius);
+        Draw(bend, radius);
+        ExpectSolved();
+        DPKCreateVerticalDistance(context, height, ends[0], ends[lifted]);
+        ExpectSolved();
+        EXPECT_GT(Opening(), 0);
+    }
+}
+
 // Parallel sides leave nothing of the arc that could be lost.
 TEST_F(RoundedCorners, FollowTheHandWhenTheyAreFlat) {
     for (const double bend : {0.2, 0.3, 0.4, 0.5, 0.6}) {
