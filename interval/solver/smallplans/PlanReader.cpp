@@ -29,7 +29,7 @@ std::optional<SmallPlan> PlanReader::read() {
     if (!chooseSteps() || (hasOneCost && !plan.isLong) || !readTasks() || !chooseUnit()) return {};
     readOrders();
     readPhases();
-    const bool hasBeginning = plan.isLong && !plan.isAnywhere && addBeginning();
+    const bool hasBeginning = !plan.isAnywhere && plan.parts == 1 && addBeginning();
     if (!plan.isAnywhere && !plan.isLong) readRations(); // they speak of dates; a long plan doesn't look at them
     if (!plan.narrow() || !plan.joinAlike()) return {};
     if (hasBeginning) leaveOutLooseBeginning();
@@ -433,21 +433,22 @@ bool PlanReader::addBeginning() {
         if (close.size() > phase.size()) phase = std::move(close);
     }
     if (phase.size() < 3 || plan.ends.size() == SmallPlan::mostEnds) return false;
-    const int time = plan.times();
-    std::vector<int> before(time, SmallPlan::noOrder), after(time + 1, SmallPlan::noOrder);
-    for (const int task : phase) {
-        const int start = SmallPlan::startOf(task);
-        int since = 0; // the beginning, at most, with the sign of a lag
-        for (const int other : phase) since = std::min(since, lag(start, SmallPlan::startOf(other)));
-        for (int other = 0; other < time; ++other) {
-            before[other] = std::max(before[other], lag(other, start) + since);
+    std::vector<int> after(plan.times() + 1, SmallPlan::noOrder);
+    for (int other = 0; other < plan.times(); ++other) {
+        int before = plan.length;
+        for (const int task : phase) {
+            const int start = SmallPlan::startOf(task);
+            before = std::min(before, lag(other, start));
             after[other] = std::max(after[other], lag(start, other));
         }
+        plan.lags[other].push_back(before);
     }
-    for (int other = 0; other < time; ++other) plan.lags[other].push_back(before[other]);
     plan.lags.push_back(std::move(after));
     plan.ends.emplace_back();
-    plan.ends.back().bends = {{0, 0}, {plan.length, 0}};
+    if (plan.isLong)
+        plan.ends.back().bends = {{0, 0}, {plan.length, 0}};
+    else
+        plan.ends.back() = SmallPlan::End(std::vector<Value>(plan.length, 0), Extreme::none);
     return true;
 }
 
