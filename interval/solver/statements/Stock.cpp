@@ -3,6 +3,7 @@
 #include "interval/solver/statements/tasks.h"
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace interval {
 
@@ -38,9 +39,58 @@ Stock::Stock(Quantity initial, std::vector<Supply> all, std::vector<StockUse> us
 }
 
 bool Stock::propagate(Core& core) {
+    constexpr std::size_t fewPairs = 1000; // of supplies and tasks: so few are sooner looked at one by one
+    if (supplies.size() * uses.size() > fewPairs && addUp(core)) return lookWhereScarce(core);
     for (int supply = 0; supply <= static_cast<int>(supplies.size()); ++supply)
         if (!lookBefore(core, supply)) return false;
     return true;
+}
+
+bool Stock::lookWhereScarce(Core& core) {
+    const View now{core, core.position()};
+    std::vector<int> order(supplies.size() + 1);
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return timeOf(now, a) < timeOf(now, b); });
+    return std::all_of(order.begin(), order.end(),
+                       [&](int supply) { return hasPlenty(core, supply) || lookBefore(core, supply); });
+}
+
+// False: some tasks give something.
+bool Stock::addUp(const Core& core) {
+    const View now{core, core.position()};
+    surelyTaken.clear();
+    missed.clear();
+    mostOpen = mostInAll = 0;
+    for (const auto& use : uses) {
+        const auto& [task, amount, taking] = use;
+        const double least = now.least(amount), most = now.most(amount);
+        if (least < 0) return false;
+        if (task.used.exists() && core.isFalse(task.used)) continue;
+        const bool isSure = now.holds(task.used), evenly = taking == Taking::evenly;
+        const Term moment = momentOf(use);
+        const Value shortest = evenly ? std::max<Value>(0, core.low(task.duration)) : 1;
+        const Value longest = evenly ? std::max<Value>(0, core.high(task.duration)) : 1;
+        if (isSure) surelyTaken.add(core.high(moment), shortest, least);
+        missed.add(evenly ? core.high(task.finish) - longest : core.high(moment), longest, most);
+        const double all = most * static_cast<double>(longest), sure = least * static_cast<double>(shortest);
+        mostOpen = std::max(mostOpen, isSure && core.fixed(moment) ? all - sure : all);
+        mostInAll += all;
+    }
+    surelyTaken.sort();
+    missed.sort();
+    return true;
+}
+
+// Before this supply, or one behind it, there is enough even if any one task takes the most that it can: so lookBefore
+// would find nothing.
+bool Stock::hasPlenty(const Core& core, int supply) {
+    constexpr double digits = 1e-12; // of sums
+    const View now{core, core.position()};
+    const Value time = timeOf(now, supply);
+    const double come = mostSupplied(now, time), spare = rounding / 2 - digits * (come + mostInAll);
+    const double taken = surelyTaken.before(time), tooLate = missed.before(time);
+    return taken + mostOpen <= come + spare &&
+           (!total || isLast(supply) || now.most(*total) <= come + mostInAll - tooLate + spare);
 }
 
 double Stock::View::least(const Quantity& q) const {
@@ -51,10 +101,14 @@ double Stock::View::most(const Quantity& q) const {
     return q.whole ? static_cast<double>(high(q.term)) : cellHigh(high(q.term));
 }
 
+Value Stock::timeOf(const View& view, int supply) const {
+    return isLast(supply) ? endOfTime : view.low(supplies[supply].time);
+}
+
 // Just before this supply arrives.
 bool Stock::lookBefore(Core& core, int supply) {
     const View now{core, core.position()};
-    const Value time = isLast(supply) ? endOfTime : core.low(supplies[supply].time);
+    const Value time = timeOf(now, supply);
     const int count = static_cast<int>(uses.size());
     double all = 0;
     for (int j = 0; j < count; ++j) all += taken[j] = leastTaken(now, uses[j], time);
@@ -165,7 +219,7 @@ void Stock::explain(const Core& core, Literal needed, int before, int note, Lite
     const View then{core, before};
     const int count = static_cast<int>(uses.size()), supply = note / findings / count, j = note / findings % count;
     const auto& [task, quantity, taking] = uses[j];
-    const Value time = isLast(supply) ? endOfTime : then.low(supplies[supply].time);
+    const Value time = timeOf(then, supply);
     explainShortage(then, supply, j, because);
     const int finding = note % findings;
     if (finding != isLeftOut && task.used.exists()) because.push_back(task.used);
@@ -205,7 +259,7 @@ void Stock::explainGiven(const View& view, const StockUse& use, int supply, Lite
 
 // What all but one have surely taken by then, and why no more can have come.
 void Stock::explainShortage(const View& view, int supply, int except, Literals& because) const {
-    const Value time = isLast(supply) ? endOfTime : view.low(supplies[supply].time);
+    const Value time = timeOf(view, supply);
     for (int j = 0; j < static_cast<int>(uses.size()); ++j) {
         if (j == except || leastTaken(view, uses[j], time) <= 0) continue;
         if (uses[j].task.used.exists()) because.push_back(uses[j].task.used);

@@ -1,4 +1,5 @@
 #pragma once
+#include "interval/solver/statements/Ramps.h"
 #include "interval/solver/statements/StockBalance.h"
 
 // What tasks take from a stock has to be there: the initial quantity and the supplies up to then.
@@ -12,8 +13,8 @@
 // What is taken in all is no more than what there was before a supply and what can be taken behind it. Without that, a
 // search for the most that can be taken would shift it from one open amount to another, crumb by crumb.
 //
-// Costs supplies times tasks a run, whatever the times and quantities are. A finding is explained by the tasks that
-// have surely taken something by then, and by the quantities.
+// Costs n log n steps a run where there is plenty, and else supplies times tasks, whatever the times and quantities
+// are. A finding is explained by the tasks that have surely taken something by then, and by the quantities.
 namespace interval {
 
 class Stock final : public Statement {
@@ -39,6 +40,10 @@ private:
     double rounding = 0;       // of sums of quantities
     std::vector<double> taken; // at the present point in time, at least
 
+    // Of the present run: what tasks surely take, and what they can't take any more.
+    Ramps surelyTaken, missed;
+    double mostOpen = 0, mostInAll = 0; // that one task may take beyond what it surely does, and all together
+
     // Bounds as they were before a position of the trail. The supply behind the last is the end of time.
     struct View {
         const Core& core;
@@ -51,6 +56,10 @@ private:
         bool holds(Literal l) const { return !l.exists() || core.boundBefore(l.side, before) >= l.bound; }
     };
     bool isLast(int supply) const { return supply == static_cast<int>(supplies.size()); }
+    Value timeOf(const View& view, int supply) const;
+    bool lookWhereScarce(Core& core);
+    bool addUp(const Core& core);
+    bool hasPlenty(const Core& core, int supply);
     bool lookBefore(Core& core, int supply);
     Value leastTimes(const View& view, const StockUse& use, Value time) const;
     Value mostTimes(const View& view, const StockUse& use, Value time) const;

@@ -5,6 +5,7 @@
 #include "interval/solver/statements/NoOverlap.h"
 #include <functional>
 #include <gtest/gtest.h>
+#include <numeric>
 #include <random>
 #include <set>
 
@@ -458,6 +459,50 @@ TEST(Statements, Stock) {
             postStock(core, {terms[initial]}, all, uses);
         };
     });
+}
+
+// One more takes its part as soon as all others still find theirs: at once, just behind some supply, or never.
+TEST(Statements, StockForManyLetsOneMoreTakeWhatIsLeft) {
+    constexpr int supplies = 40, tasks = 40, end = 300;
+    for (unsigned seed = 0; seed < 200; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        const auto pick = [&](Value low, Value high) {
+            return std::uniform_int_distribution<Value>(low, high)(random);
+        };
+        std::vector<Value> change(end + 1); // of what is there at each time, supplies first
+        Core core;
+        std::vector<Supply> all;
+        for (int i = 0; i < supplies; ++i) {
+            const Value time = pick(1, end - 1), quantity = pick(0, 9);
+            all.push_back({core.constant(time), {core.constant(quantity)}});
+            change[time] += quantity;
+        }
+        std::vector<StockUse> uses;
+        for (int i = 0; i < tasks; ++i) {
+            const Value start = pick(0, end - 10), duration = pick(1, 8), amount = pick(0, 3);
+            const auto taking = static_cast<Taking>(pick(0, 2));
+            const Task task{core.constant(start), core.constant(start + duration), core.constant(duration)};
+            uses.push_back({task, {core.constant(amount)}, taking});
+            for (Value time = start; time < start + duration; ++time)
+                if (taking == Taking::evenly) change[time] -= amount;
+            if (taking != Taking::evenly) change[taking == Taking::atStart ? start : start + duration] -= amount;
+        }
+        // From each time on, the least that will ever be there, beyond what is there at first.
+        std::vector<Value> left(end + 1);
+        std::partial_sum(change.begin(), change.end(), left.begin());
+        for (int time = end; time-- > 0;) left[time] = std::min(left[time], left[time + 1]);
+        const Value initial = std::max<Value>(0, -left[0]), needed = pick(0, 30);
+        const auto enough = std::find_if(left.begin(), left.end(), [&](Value l) { return initial + l >= needed; });
+
+        const Variable start = core.newVariable(0, end);
+        uses.push_back({{term(start), term(start) + 1, core.constant(1)}, {core.constant(needed)}, Taking::atStart});
+        postStock(core, {core.constant(initial)}, all, uses);
+        ASSERT_EQ(enough != left.end(), core.propagate());
+        if (enough != left.end()) {
+            EXPECT_EQ(enough - left.begin(), core.low(term(start)));
+        }
+    }
 }
 
 TEST(Statements, StockMissesWhoDoesntComeToGive) {
