@@ -86,7 +86,7 @@ bool Adoption::FixNamed(const ProjectPlan& plan, const Snapshot& planned, const 
                        [this](const auto& start) { return FixNear(start.second, start.first); });
 }
 
-// Or at the next moment that the model allows, or at the last one before.
+// Or at the next moment that the model allows, or at the last one before, or else as soon as it can be.
 bool Adoption::FixNear(unsigned variable, int time) const {
     const Snapshot open = values_.Take();
     if (values_.Fix(variable, time) && values_.Narrow()) return true;
@@ -98,7 +98,8 @@ bool Adoption::FixNear(unsigned variable, int time) const {
         return values_.Narrow() && values_.Fix(variable, values_.RangeOf(variable).*first) && values_.Narrow();
     };
     return fixFirst(std::max(time, range.low), range.high, &boxarith::int_ival::low) ||
-           fixFirst(range.low, std::min(time, range.high), &boxarith::int_ival::high);
+           fixFirst(range.low, std::min(time, range.high), &boxarith::int_ival::high) ||
+           fixFirst(range.low, range.high, &boxarith::int_ival::low);
 }
 
 // Many jobs at once as long as that goes well, and one by one where it doesn't. A few that fit neither when they should
@@ -149,9 +150,12 @@ bool Adoption::Dispatch(const ProjectPlan& plan, const PlanSchedule& schedule, c
 Snapshot Adoption::Complete(unsigned& work) const {
     const Snapshot scheduled = values_.Take();
     const auto isExact = [this](unsigned variable) { return values_.IsExact(variable); };
-    for (const std::vector<unsigned>* variables : {&counted_, &task_.reals})
-        for (const unsigned variable : *variables)
+    const auto fixLowest = [&](const std::vector<unsigned>& variables) {
+        for (const unsigned variable : variables)
             if (!isExact(variable)) values_.FixLowest(variable);
+    };
+    fixLowest(counted_);
+    if (values_.Narrow()) fixLowest(task_.reals); // mostly they follow
     if (values_.Settle() && std::all_of(counted_.begin(), counted_.end(), isExact)) return values_.Take();
 
     if (work == 0) return nullptr;
