@@ -1,6 +1,8 @@
 #include "scheduler/engine/plan/ListSchedule.h"
 
 #include <algorithm>
+#include <limits>
+#include <tuple>
 
 namespace {
 
@@ -18,6 +20,7 @@ ListSchedule::ListSchedule(const ProjectPlan& plan, std::function<bool()> stops)
       placer_(plan, now_, dice_),
       tightEnds_(plan.knots.size()),
       pushed_(plan.blocks.size()),
+      timesLast_(plan.blocks.size()),
       isTied_(plan.knots.size()) {
     for (const ProjectPlan::TightEnd& tight : plan.tightEnds)
         if (const int knot = plan.blocks[tight.end.block].knot; knot >= 0) tightEnds_[knot].push_back(&tight);
@@ -26,6 +29,7 @@ ListSchedule::ListSchedule(const ProjectPlan& plan, std::function<bool()> stops)
 std::vector<int> ListSchedule::Begin(const std::vector<Time>& keys, Preference preference,
                                      const std::vector<int>& choices, bool tiesKnots) {
     pushed_.assign(plan_.blocks.size(), 0);
+    timesLast_.assign(plan_.blocks.size(), 0);
     isTied_.assign(plan_.knots.size(), tiesKnots);
     placer_.GoForward(preference, choices);
     std::vector<int> order = InOrder(keys);
@@ -45,6 +49,7 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
         if (!PlaceAll(std::move(order))) return false;
         if (round < fewRounds && LetFirstBegin(keys)) continue;
         MoveTightEnds(keys);
+        if (round >= fewRounds) PutBehind(keys);
         if (PushLater(round >= patience)) continue;
         Measure();
         return true;
@@ -89,6 +94,7 @@ std::vector<ListSchedule::Time> ListSchedule::StartsInKnots() const {
 bool ListSchedule::Take(Schedule schedule) {
     now_ = std::move(schedule);
     pushed_.assign(plan_.blocks.size(), 0);
+    timesLast_.assign(plan_.blocks.size(), 0);
     for (const ProjectPlan::TightEnd& tight : plan_.tightEnds) MoveTightEnd(tight);
     if (PushLater(false)) return false;
     Measure();
@@ -261,21 +267,32 @@ int ListSchedule::DelayStart(const ProjectPlan::TightEnd& tight) {
     return isFree ? -1 : parent;
 }
 
-// One of the sub-jobs ends with its parent: the last one, or one that may still end by then.
+// One of the sub-jobs ends with its parent: the last one, or one that may still end by then. If the parent ends later
+// for that, again and again, it had better be another one.
 int ListSchedule::DelayLast(const ProjectPlan::TightEnd& tight) {
+    constexpr int patience = 4;
     const Time end = now_.starts[tight.end.block] + tight.end.delay;
-    std::pair least{true, ProjectPlan::never}; // whether it is late then, and how much later it is
+    // Whether it is late then, how often that has been in vain, and how much later it is.
+    std::tuple least{true, std::numeric_limits<int>::max(), ProjectPlan::never};
     int last = -1;
     for (const auto& [b, delay] : tight.moments) {
         const Time missing = end - now_.starts[b] - delay - now_.stretches[b];
         if (missing <= 0) return -1;
-        const std::pair wait{now_.starts[b] + missing > plan_.blocks[b].latest, missing};
+        const std::tuple wait{now_.starts[b] + missing > plan_.blocks[b].latest, timesLast_[b] / patience, missing};
         if (wait >= least) continue;
         least = wait;
         last = b;
     }
-    pushed_[last] = std::max(pushed_[last], now_.starts[last] + least.second);
+    ++timesLast_[last];
+    pushed_[last] = std::max(pushed_[last], now_.starts[last] + std::get<2>(least));
     return last;
+}
+
+// Who is pushed by a block again and again, as it takes something that both need, comes behind it.
+void ListSchedule::PutBehind(std::vector<Time>& keys) {
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
+        for (const ProjectPlan::Link& link : plan_.blocks[b].after)
+            if (!link.orders && PushBehind(int(b), link)) keys[link.block] = std::max(keys[link.block], keys[b] + 1);
 }
 
 // True: some block has to begin later than it did.

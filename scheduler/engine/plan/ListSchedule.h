@@ -46,6 +46,7 @@ private:
     BlockPlacer placer_;
     std::vector<std::vector<const ProjectPlan::TightEnd*>> tightEnds_; // by knot
     std::vector<Time> pushed_;                                         // by block: not before
+    std::vector<int> timesLast_;                                       // by block: to end with its parent
     std::vector<char> isTied_;                                         // by knot: it is placed in one go
 
     // Answers the order.
@@ -73,6 +74,7 @@ private:
     int MoveTightEnd(const ProjectPlan::TightEnd& tight);
     int DelayStart(const ProjectPlan::TightEnd& tight);
     int DelayLast(const ProjectPlan::TightEnd& tight);
+    void PutBehind(std::vector<Time>& keys);
     bool PushLater(bool ties);
     bool PushBehind(int block, const ProjectPlan::Link& link);
     void Measure();

@@ -728,6 +728,47 @@ TEST(TightTimes, TextsAboutFewJobsAreSoonKept) {
     IQXEScheduler::destroy(s);
 }
 
+// The first job has to last until the other one has begun, but both need all of a crew: so it can't be the first.
+TEST(TightTimes, WhoeverWaitsForTheNextOneComesBehindIt) {
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
+    crew.SetCapacityValue(1, 1);
+    const auto add = [&](int duration) {
+        IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+        job.SetDurationValue(duration);
+        job.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, 1, 1, &s));
+        return &job;
+    };
+    IQXEJob *first = add(70), *other = add(50);
+    IQXEConstraintJobOrder::create(other, first, jspStartFinish, rtLess, 0, &s);
+    const std::optional<ProjectPlan> plan = readPlan(s);
+    ASSERT_TRUE(plan);
+    PlanSearch search(*plan, [] { return false; });
+    ASSERT_TRUE(search.FindFirst());
+    EXPECT_EQ(120, search.Best().length);
+    IQXEScheduler::destroy(s);
+}
+
+// A phase ends with one of its two jobs. If that were the first one, others would have to come later, and so the end.
+TEST(TightTimes, PhasesEndWithTheJobThatLetsThem) {
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    const auto add = [&](int duration) {
+        IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+        job.SetDurationValue(duration);
+        return &job;
+    };
+    IQXEJob &phase = IQXEJob::create("Phase", &s, nullptr), *first = add(1), *next = add(2), *other = add(7);
+    for (IQXEJob* job : {first, add(1)}) phase.QXIAddSubjob(job, true);
+    IQXEConstraintJobOrder::create(first, next, jspStartStart, rtLessEqual, 0, &s);
+    IQXEConstraintJobOrder::create(next, other, jspStartStart, rtLessEqual, -3, &s);
+    IQXEConstraintJobOrder::create(other, &phase, jspFinishFinish, rtLessEqual, 0, &s);
+    const std::optional<ProjectPlan> plan = readPlan(s);
+    ASSERT_TRUE(plan);
+    PlanSearch search(*plan, [] { return false; });
+    EXPECT_TRUE(search.FindFirst());
+    IQXEScheduler::destroy(s);
+}
+
 // Two jobs at a fixed distance need as much of a crew and of a stock as both: there is so much from the tenth hour on.
 TEST(TightTimes, WhatBelongsTogetherFindsEnoughForAll) {
     constexpr int duration = 3, busy = 10, crewSize = 4, half = crewSize / 2;
