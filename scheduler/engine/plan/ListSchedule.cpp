@@ -48,9 +48,10 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     for (int round = 0; round < mostRounds; ++round, order = InOrder(keys)) {
         if (!PlaceAll(std::move(order))) return false;
         if (round < fewRounds && LetFirstBegin(keys)) continue;
+        const bool isExcused = ExcuseLate(keys);
         MoveTightEnds(keys);
         if (round >= fewRounds) PutBehind(keys);
-        if (PushLater(round >= patience)) continue;
+        if (PushLater(round >= patience) || isExcused) continue;
         Measure();
         return true;
     }
@@ -238,6 +239,24 @@ std::pair<int, ListSchedule::Time> ListSchedule::FindFirst(const ProjectPlan::Ti
     for (const auto& [b, delay] : tight.moments)
         if (const Time start = now_.starts[b] + delay; start < first.second) first = {b, start};
     return first;
+}
+
+// Whoever was to end with its parent, and became late by that, goes back to where it was: then another one does. True:
+// there is one.
+bool ListSchedule::ExcuseLate(std::vector<Time>& keys) {
+    constexpr int excused = 1000;
+    bool isExcused = false;
+    for (const ProjectPlan::TightEnd& tight : plan_.tightEnds)
+        for (const auto& [b, delay] : tight.moments) {
+            if (plan_.blocks[b].knot >= 0) continue; // that would take too many rounds
+            const Time latest = plan_.blocks[b].latest;
+            if (timesLast_[b] == 0 || timesLast_[b] >= excused || now_.starts[b] <= latest) continue;
+            timesLast_[b] = excused;
+            pushed_[b] = 0;
+            keys[b] = latest;
+            isExcused = true;
+        }
+    return isExcused;
 }
 
 // Whoever has to end with its parent comes behind the others in it: else it could keep them from ending by then, and

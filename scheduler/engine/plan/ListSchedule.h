@@ -70,6 +70,7 @@ private:
 
     bool LetFirstBegin(std::vector<Time>& keys) const;
     std::pair<int, Time> FindFirst(const ProjectPlan::TightEnd& tight) const;
+    bool ExcuseLate(std::vector<Time>& keys);
     void MoveTightEnds(std::vector<Time>& keys);
     int MoveTightEnd(const ProjectPlan::TightEnd& tight);
     int DelayStart(const ProjectPlan::TightEnd& tight);

@@ -769,6 +769,30 @@ TEST(TightTimes, PhasesEndWithTheJobThatLetsThem) {
     IQXEScheduler::destroy(s);
 }
 
+// A phase lasts until something else is done. Its longer job would have to end with it next, but would come too late
+// then, as the same person has more to do.
+TEST(TightTimes, PhasesDontEndWithAJobThatIsTooLateThen) {
+    constexpr int due = 12;
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    IQXEResource& person = IQXEResource::create("Person", &s, nullptr);
+    const auto add = [&](int duration, bool needsPerson) {
+        IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+        job.SetDurationValue(duration);
+        if (needsPerson) job.QXIAttachResource(&person, "", true, nullptr, nullptr);
+        return &job;
+    };
+    add(20, true);
+    IQXEJob &phase = IQXEJob::create("Phase", &s, nullptr), *dated = add(2, true);
+    dated->SetFinishValue(0, due);
+    for (IQXEJob* job : {dated, add(1, false)}) phase.QXIAddSubjob(job, true);
+    IQXEConstraintJobOrder::create(add(due - 2, false), &phase, jspFinishFinish, rtLessEqual, 0, &s);
+    const std::optional<ProjectPlan> plan = readPlan(s);
+    ASSERT_TRUE(plan);
+    PlanSearch search(*plan, [] { return false; });
+    EXPECT_TRUE(search.FindFirst());
+    IQXEScheduler::destroy(s);
+}
+
 // Two jobs at a fixed distance need as much of a crew and of a stock as both: there is so much from the tenth hour on.
 TEST(TightTimes, WhatBelongsTogetherFindsEnoughForAll) {
     constexpr int duration = 3, busy = 10, crewSize = 4, half = crewSize / 2;
