@@ -59,7 +59,14 @@ bool Adoption::PlanAround(const ProjectPlan& plan, const PlanSchedule& schedule,
     values_.Use(root);
     if (plan.named.empty() || !Choose(plan, schedule) || !FixTimes(plan, schedule)) return false;
     const Snapshot planned = values_.Take();
-    if (!FixNamed(plan, planned, root)) return false;
+    std::vector<Start> named;
+    for (const int moment : plan.named) {
+        const unsigned start = plan.moments[moment].variable;
+        named.push_back({values_.RangeOf(start).low, start});
+    }
+    std::sort(named.begin(), named.end(), [](const Start& a, const Start& b) { return a.time < b.time; });
+    values_.Use(root);
+    if (!FixNear(named)) return false;
     const Snapshot fixed = values_.Take();
     const std::optional<ProjectPlan> others = task_.readPlan();
     if (!others) return false;
@@ -71,25 +78,21 @@ bool Adoption::PlanAround(const ProjectPlan& plan, const PlanSchedule& schedule,
     return FixAll(*others, search.Best(), fixed);
 }
 
-// They begin as near as can be to when they should.
-bool Adoption::FixNamed(const ProjectPlan& plan, const Snapshot& planned, const Snapshot& root) const {
-    constexpr std::size_t most = 100; // each costs some looks at the whole model
-    if (plan.named.size() > most) return false;
-    std::vector<std::pair<int, unsigned>> starts;
-    for (const int moment : plan.named) {
-        const unsigned start = plan.moments[moment].variable;
-        starts.push_back({values_.RangeOf(start, planned).low, start});
-    }
-    std::sort(starts.begin(), starts.end());
-    values_.Use(root);
-    return std::all_of(starts.begin(), starts.end(),
-                       [this](const auto& start) { return FixNear(start.second, start.first); });
+// They begin as near as can be to when they should: mostly just then, which costs one look at the model for many.
+bool Adoption::FixNear(std::span<const Start> starts) const {
+    const Snapshot open = values_.Take();
+    const auto fix = [this](const Start& start) { return values_.Fix(start.variable, start.time); };
+    if (std::all_of(starts.begin(), starts.end(), fix) && values_.Narrow()) return true;
+    values_.Use(open);
+    if (task_.stops()) return false;
+    if (starts.size() == 1) return FixNear(starts[0], open);
+    const std::size_t half = starts.size() / 2;
+    return FixNear(starts.first(half)) && FixNear(starts.subspan(half));
 }
 
-// Or at the next moment that the model allows, or at the last one before, or else as soon as it can be.
-bool Adoption::FixNear(unsigned variable, int time) const {
-    const Snapshot open = values_.Take();
-    if (values_.Fix(variable, time) && values_.Narrow()) return true;
+// At the next moment that the model allows, or at the last one before, or else as soon as it can be.
+bool Adoption::FixNear(Start start, const Snapshot& open) const {
+    const auto& [time, variable] = start;
     const boxarith::int_ival range = values_.RangeOf(variable, open);
     const auto fixFirst = [&](int from, int to, int boxarith::int_ival::*first) {
         values_.Use(open);
@@ -106,13 +109,9 @@ bool Adoption::FixNear(unsigned variable, int time) const {
 // nor at once are left to the end.
 bool Adoption::Dispatch(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const {
     constexpr int mostSteps = 300, mostOpen = 3;
-    struct Start {
-        ProjectPlan::Time time;
-        unsigned variable;
-    };
     std::vector<Start> starts;
     for (const ProjectPlan::Moment& moment : plan.moments)
-        if (!moment.isOfParent) starts.push_back({schedule.starts[moment.block] + moment.delay, moment.variable});
+        if (!moment.isOfParent) starts.push_back({int(schedule.starts[moment.block] + moment.delay), moment.variable});
     std::stable_sort(starts.begin(), starts.end(), [](const Start& a, const Start& b) { return a.time < b.time; });
 
     values_.Use(root);
@@ -126,7 +125,7 @@ bool Adoption::Dispatch(const ProjectPlan& plan, const PlanSchedule& schedule, c
             values_.Use(placed);
             for (std::size_t i = next; i < end; ++i) {
                 const int earliest = values_.RangeOf(starts[i].variable).low;
-                const int time = asPlanned ? std::max(earliest, int(starts[i].time)) : earliest;
+                const int time = asPlanned ? std::max(earliest, starts[i].time) : earliest;
                 if (!values_.Fix(starts[i].variable, time)) return false;
             }
             return values_.Narrow();

@@ -4,6 +4,8 @@
 #include "scheduler/engine/Values.h"
 #include "scheduler/engine/plan/PlanSearch.h"
 
+#include <span>
+
 // Makes solutions of the whole model from schedules of its plan.
 //
 // Mostly a schedule fits as it is. Where something wants it otherwise that no plan knows of, like a text, it mostly
@@ -28,6 +30,11 @@ private:
     const Values& values_;
     std::vector<unsigned> counted_; // all variables with whole values
 
+    struct Start {
+        int time;
+        unsigned variable;
+    };
+
     // True: the current values are a schedule that agrees with the model.
     bool FixAll(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const;
     bool PlanAround(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root) const;
@@ -35,7 +42,7 @@ private:
 
     bool Choose(const ProjectPlan& plan, const PlanSchedule& schedule) const;
     bool FixTimes(const ProjectPlan& plan, const PlanSchedule& schedule) const;
-    bool FixNamed(const ProjectPlan& plan, const Snapshot& planned, const Snapshot& root) const;
-    bool FixNear(unsigned variable, int time) const;
+    bool FixNear(std::span<const Start> starts) const;
+    bool FixNear(Start start, const Snapshot& open) const;
     Snapshot Complete(unsigned& work) const;
 };

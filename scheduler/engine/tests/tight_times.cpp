@@ -695,9 +695,9 @@ TEST(TightTimes, JobsOfOpenDurationsMeet) {
 }
 
 // What texts want of some jobs leaves all others where they are.
-TEST(TightTimes, TextsAboutFewJobsAreSoonKept) {
+TEST(TightTimes, TextsAboutSomeJobsAreSoonKept) {
     constexpr int patience = 5000; // questions
-    constexpr int people = 20, jobs = 3000, duration = 4, near = 10;
+    constexpr int people = 20, jobs = 3000, duration = 4, near = 300;
     IQXEScheduler& s = IQXEScheduler::create("Project");
     StopAfter stop(patience);
     s.SetAbortProc(&stop);
