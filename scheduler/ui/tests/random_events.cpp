@@ -4,6 +4,7 @@
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/pert/CPERTChartView.h"
+#include "scheduler/ui/session/QXUICalendar.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
 #include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
@@ -82,6 +83,13 @@ protected:
         project.createVariable(vkCommon, vtIntervalInteger);
         project.createConstraintClass().addParameter(ptValue);
         project.getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 40}));
+        if (any(2)) return;
+        QXUICalendar week;
+        week.workingDays = {true, true, true, true, true, false, false};
+        week.workingHours = {{8 * 60 + 30, 12 * 60}, {13 * 60, 17 * 60}};
+        ASSERT_TRUE(week.OnSaveDocument(file("c.cld")));
+        const auto unit = TimeUnit(any(tuDay + 1));
+        ASSERT_TRUE(session.setCalendarUsage({true, file("c.cld"), plainDate({2027, 1, 4}), unit, 5}));
     }
 
     void useMouse() {
