@@ -195,6 +195,25 @@ TEST_F(Multiview, ColumnsFollowTheirValuesUnlessTheUserHasChosen) {
     EXPECT_EQ(header.sectionSize(2), 200);
 }
 
+TEST_F(Multiview, TheEdgeOfAColumnStaysUnderTheMouse) {
+    addTimed("Job", iint(1), iint(2), iint(1));
+    auto& header = *table().findChild<QHeaderView*>();
+    const auto check = [&] {
+        settle();
+        for (const int way : {30, -20}) {
+            const QPoint edge(header.sectionViewportPosition(2) - 1, header.height() / 2), there = edge + QPoint(way, 0);
+            drag(*header.viewport(), edge, there);
+            EXPECT_EQ(header.sectionViewportPosition(2) - 1, there.x());
+            project->createJob(nullptr);
+            settle();
+            EXPECT_EQ(header.sectionViewportPosition(2) - 1, there.x()) << "later";
+        }
+    };
+    check();
+    project->createQuantity(nullptr); // whose columns need more room than these
+    check();
+}
+
 TEST_F(Multiview, LongNamesAreToldApartByTheirEnds) {
     const std::string begin(200, 'x');
     const IQXJob &ground = addTimed((begin + "_ground").c_str(), iint(1), iint(2), iint(1)),

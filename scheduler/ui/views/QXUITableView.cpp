@@ -39,7 +39,11 @@ QXUITableView::QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind)
     : QXUIRowsView(frame, kind),
       columns_(new TableColumns(
           kind == JobsRow ? QStringLiteral("Job Name") : QStringLiteral("Resource Name"),
-          {[this](int column) { return measure(column); }, [this] { frame_.getGrid().layoutRow(getPaneKind()); }},
+          {[this](int column) { return measure(column); },
+           [this] {
+               frame_.getGrid().layoutRow(getPaneKind());
+               frame_.getGrid().shareWidths();
+           }},
           this)) {
     connect(horizontalBar_, &QScrollBar::valueChanged, this, [this](int offset) {
         columns_->setOffset(offset);

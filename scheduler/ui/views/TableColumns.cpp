@@ -17,6 +17,7 @@ TableColumns::TableColumns(const QString& nameTitle, Table table, QWidget* paren
     setHighlightSections(false);
     connect(this, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
         if (fitting_) return;
+        if (column > 0) keptNames_ = sectionSize(0);
         chosen_[keyOf(column)] = width;
         table_.onWidthChosen();
     });
@@ -42,7 +43,9 @@ QString TableColumns::keyOf(int column) const { return column == 0 ? QString() :
 
 int TableColumns::measure(int column) const { return std::max(table_.measure(column), sectionSizeHint(column)); }
 
-int TableColumns::getWantedWidth() const { return chosen_.value(keyOf(0), measure(0)) + length() - sectionSize(0); }
+int TableColumns::getWantedWidth() const {
+    return chosen_.value(keyOf(0), std::max(measure(0), keptNames_)) + length() - sectionSize(0);
+}
 
 void TableColumns::setWidth(int column, int width) {
     const QScopedValueRollback fitting(fitting_, true);
@@ -60,7 +63,7 @@ void TableColumns::fitValues() {
 void TableColumns::fitNames(int all, int telling) {
     const int room = all - (length() - sectionSize(0));
     const int most = room < std::max(all / 3, telling) ? std::max(all / 2, telling) : room;
-    const int fitted = std::max(std::min(measure(0), most), room);
+    const int fitted = std::max(std::min(measure(0), most), keptNames_ > 0 ? keptNames_ : room);
     setWidth(0, chosen_.value(keyOf(0), fitted));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 // The columns of a table of objects: their names, and one for each slot name that occurs. Values get the width that
-// they need and the names what is left, except where the user has chosen.
+// they need and the names what is left, except where the user has chosen. From then on the names only grow with their
+// texts: the edge that is dragged stays under the mouse.
 
 #include "scheduler/base/dstring.h"
 
@@ -40,5 +41,6 @@ private:
     QStandardItemModel* titles_;
     std::vector<dstring> slots_; // of column 1 and the following
     QHash<QString, int> chosen_; // widths, for the column of that slot; the names have none
+    int keptNames_ = 0;          // the width that the names had when the user chose one for values
     bool fitting_ = false;       // the widths change by themselves
 };
