@@ -58,8 +58,10 @@ LongPlanPrices::Way LongPlanPrices::wayOf(const Task& task, int duration,
     for (const SmallPlan::Bend& bend : bends) starts.push_back(bend.start);
     std::sort(starts.begin(), starts.end());
     starts.erase(std::unique(starts.begin(), starts.end()), starts.end());
-    Way way{duration, {}, &bends, {}, {}, 0, 0, false, Table(count + 1), Table(count + 1), {}};
+    Way way{duration, {}, &bends, {}, {}, {}, 0, 0, false, Table(count + 1), Table(count + 1), {}};
     for (const int start : starts) way.points.push_back(pointAt(way, start));
+    for (int step = 0; step < count; ++step)
+        way.firstPoints.push_back(static_cast<int>(std::ranges::lower_bound(starts, step * length) - starts.begin()));
     way.points.resize(starts.size() + 2);
     for (const int order : task.first) {
         way.pushes.emplace_back();
@@ -99,10 +101,11 @@ void LongPlanPrices::lookAtAll() {
 }
 
 // The first one from there on, but for the first and the last start that count.
-int LongPlanPrices::pointFrom(const Way& way, int start) {
-    const auto isBefore = [](const Point& point, int time) { return point.start < time; };
-    return static_cast<int>(std::lower_bound(way.points.begin(), way.points.end() - 2, start, isBefore) -
-                            way.points.begin());
+int LongPlanPrices::pointFrom(const Way& way, int start) const {
+    const int usual = static_cast<int>(way.points.size()) - 2;
+    int point = way.firstPoints[placeOf(start).step];
+    while (point < usual && way.points[point].start < start) ++point;
+    return point;
 }
 
 void LongPlanPrices::narrow(const Task& task, Way& way, SmallPlan::Window starts) const {

@@ -60,6 +60,7 @@ private:
         std::vector<Need> uses; // of limits
         const std::vector<SmallPlan::Bend>* bends;
         std::vector<Point> points;              // and then the first and the last start that count
+        std::vector<int> firstPoints;           // by step: the first one from its beginning on
         std::vector<std::vector<Place>> pushes; // by order in which the task is first: when the second may come
         int first, last;                        // the points between those starts
         bool isPossible;
@@ -103,7 +104,7 @@ private:
     void narrow(const Task& task, Way& way, SmallPlan::Window starts) const;
     static SmallPlan::Window wholeWindow(const Way& way) { return {way.bends->front().start, way.bends->back().start}; }
     Point pointAt(const Way& way, int start) const;
-    static int pointFrom(const Way& way, int start);
+    int pointFrom(const Way& way, int start) const;
     void fillTables(const Task& task, Way& way) const;
     Prices broken() const;
 };
