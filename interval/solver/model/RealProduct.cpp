@@ -114,6 +114,7 @@ std::vector<RealRow> RealProduct::rowsAgainst(const Core& core, const Point& poi
 Literal RealProduct::split(const Core& core, const Point& point) const {
     constexpr double least = 0.2; // share of a part: the point may lie next to a limit
     const auto width = [&](const Place& place) {
+        if (core.fixed(place.term)) return 0.0; // perhaps at infinity
         const auto [low, high] = boxOf(core, place);
         return std::isfinite(high - low) ? (high - low) / (1 + std::fabs(low) + std::fabs(high)) : infinity;
     };

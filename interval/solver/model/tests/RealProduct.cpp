@@ -1,4 +1,5 @@
 #include "interval/solver/model/RealProduct.h"
+#include "interval/solver/core/reals.h"
 #include <gtest/gtest.h>
 #include <random>
 
@@ -26,4 +27,14 @@ TEST(RealProduct, SumsAroundItLeaveAllSolutions) {
             ASSERT_LE(static_cast<double>(sum), 0) << x << " * (" << y << " + " << offset << ")";
         }
     }
+}
+
+// 3 / x is infinite at 0. Then only the other factor can be divided.
+TEST(RealProduct, IsDividedWhereSomethingIsOpen) {
+    Core core;
+    const Variable infinite = core.newVariable(realInfinity, realInfinity, Kind::real),
+                   open = core.newVariable(cellOf(1), cellOf(2), Kind::real),
+                   product = core.newVariable(cellOf(3), cellOf(4), Kind::real);
+    const RealProduct all{{term(infinite), false}, {term(open), false}, {term(product), false}};
+    EXPECT_EQ(variableOf(all.split(core, [](Variable) { return 1.5; }).side), open);
 }
