@@ -12,9 +12,10 @@ namespace {
 constexpr int findsValue = 0, findsDefinition = 1; // notes: what was found
 constexpr int mostHalves = 4;                      // finer ones cost more than they tell
 
-// Zero, or in the gap next to it.
+// Zero, or what is left of the gap next to it when that was multiplied.
 bool isNearZero(const Core& core, const Place& place) {
-    return !place.whole && core.low(place.term) >= -1 && core.high(place.term) <= 1;
+    static const Value near = cellOf(0x1p-200);
+    return !place.whole && core.low(place.term) >= -near && core.high(place.term) <= near;
 }
 } // namespace
 

@@ -19,7 +19,9 @@ bool resultsKnown(const Core& core, Variable firstResult, double accuracy) {
     for (Variable x = firstResult; x >= 0 && x < core.variableCount(); ++x) {
         if (core.kind(x) != Kind::real || core.fixed(x)) continue;
         const double low = cellLow(core.low(x)), high = cellHigh(core.high(x));
-        if (!(high - low <= std::max(accuracy, share * std::max(std::abs(low), std::abs(high))))) return false;
+        const double width = high - low;
+        if (std::isinf(width) || width > std::max(accuracy, share * std::max(std::abs(low), std::abs(high))))
+            return false;
     }
     return true;
 }

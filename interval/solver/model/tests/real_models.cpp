@@ -236,6 +236,21 @@ TEST_F(Reals, ZeroByZeroIsNoSolution) {
     }
 }
 
+// -3, 0 and whatever lies beyond -0.6: these are all that it comes to.
+TEST_F(Reals, ZeroTimesInfinityIsNoSolution) {
+    const unsigned x = declare("x");
+    declare("n", kind_integer);
+    read("x >= -5; x <= 5; n >= -5; n <= 5; max(x, n) * (-3 / x) <= -0.09; max(x, n) * (-3 / x) >= -0.12;");
+    ASSERT_EQ(uir_unfold(model, environment), 0);
+    for (const auto create : {meth_create_depth_bisect, meth_create_b_and_b}) {
+        const unsigned method = create();
+        meth_set_param(method, param_objective, &x);
+        start(method);
+        EXPECT_EQ(meth_run(method), 0);
+        meth_destroy(method);
+    }
+}
+
 TEST_F(Reals, NumbersThatADoubleHoldsStayExact) {
     const unsigned a = declare("a"), b = declare("b"), c = declare("c"), n = declare("n", kind_integer);
     read("a = 2.5; b = a * 2 + 1; c * c = 6.25; c > 0; n = b / 3 + c - 0.5;");
