@@ -66,6 +66,9 @@ public:
     // `best` is the best solution so far by variable, or null.
     virtual Literal branch(const Core& /*core*/, const std::vector<Value>* /*best*/) const { return noLiteral; }
 
+    // Whether it only tells what one of its variables is: whatever the others are, that one has room for it.
+    virtual bool isDefinition(const Core& /*core*/) const { return false; }
+
     // Others say the same; it only shows more of what follows from that.
     bool isImplied = false;
     // True when one run leaves nothing for a second: its own changes don't wake it again.

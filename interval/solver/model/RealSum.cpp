@@ -1,4 +1,5 @@
 #include "interval/solver/model/RealSum.h"
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -59,6 +60,25 @@ RealSum::DoubtfulSum RealSum::DoubtfulSum::of(Reals part) {
 
 RealSum::DoubtfulSum RealSum::DoubtfulSum::operator+(const DoubtfulSum& other) const {
     return {plus(sum, other.sum), lowMiss + other.lowMiss, highMiss + other.highMiss};
+}
+
+bool RealSum::isDefinition(const Core& core) const {
+    const auto valueOf = [&](const RealPart& part) {
+        return boxarith::apply(Operation::times, part.factor,
+                               realBox(part.place, [&](Side side) { return core.bound(side); }));
+    };
+    const auto isGiven = [&](const RealPart& part) {
+        return !part.place.whole && core.isFollowing(variableOf(part.place.term.side));
+    };
+    const auto hasRoom = [&](const RealPart& given) {
+        Reals others = constant;
+        for (const RealPart& part : parts)
+            if (&part != &given) others = plus(others, valueOf(part));
+        const Reals own = valueOf(given);
+        return own.low <= -others.high && own.high >= -others.low;
+    };
+    return relation == Relation::equal && !condition.exists() && std::any_of(parts.begin(), parts.end(), isGiven) &&
+           std::all_of(parts.begin(), parts.end(), [&](const auto& part) { return !isGiven(part) || hasRoom(part); });
 }
 
 bool RealSum::propagate(Core& core) {

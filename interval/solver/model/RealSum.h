@@ -26,6 +26,7 @@ public:
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
+    bool isDefinition(const Core& core) const override;
 
 private:
     RealSum(std::vector<RealPart> parts, boxarith::Reals constant, Relation relation, Literal condition);

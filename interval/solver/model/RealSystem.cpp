@@ -141,6 +141,7 @@ RealSystem::RealSystem(const Core& core, std::vector<RealRow> given, std::vector
     limits.resize(variables.size() + rows.size());
     simplex.emplace(static_cast<int>(variables.size()), sums);
     chooseUnit(core);
+    isImplied = true; // by the sums and products one by one
     rank = Rank::sets;
     restsAfterRun = true;
     cost = static_cast<int>(limits.size() * rows.size());

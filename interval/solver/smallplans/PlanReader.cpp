@@ -181,8 +181,7 @@ bool PlanReader::chooseSteps() {
         if (dates->length() > longest || stretchesAny) return false;
     }
     plan.origin = date + floorOf(dates->first - date, step) * step;
-    if (!plan.isLong && step > 1 && plan.origin % step == 0)
-        if (const auto moments = WholeSteps(core, objective, step, dates->end).momentsBeside()) plan.beside = *moments;
+    if (!plan.isLong && step > 1 && plan.origin % step == 0) lookBesideSteps();
     if (!plan.isLong && hasMoments(date)) {
         if (extent.moments)
             plan.parts = partsOfStep;
@@ -193,6 +192,16 @@ bool PlanReader::chooseSteps() {
     plan.length = steps * plan.parts + 1; // for what takes no time and starts at the end
     plan.lastDate = static_cast<int>(floorOf(dates->last - plan.origin, step)) * plan.parts;
     return true;
+}
+
+// Where only a length counts, no stock matters: all may lie behind the last date.
+void PlanReader::lookBesideSteps() {
+    WholeSteps steps(core, objective, plan.step, dates->end);
+    const std::optional<Value> moments = steps.momentsBeside();
+    if (plan.isAnywhere) steps.exceptions.clear();
+    if (!moments || (extent.exceptions && !steps.exceptions.empty())) return;
+    plan.beside = *moments;
+    plan.exceptions = std::move(steps.exceptions);
 }
 
 // Whether tasks have to differ by moments, which the plan can tell apart.
@@ -475,6 +484,9 @@ void PlanReader::readRations() {
         }
     }
     plan.rations = Ration::read(core, works, longest, {plan.origin, plan.step, plan.parts});
+    // The moments of all tasks together are less than a step: what takes too much at steps does so beside them.
+    if (plan.beside < plan.step / static_cast<Value>(SmallPlan::mostTasks))
+        for (Ration& ration : plan.rations) ration.allowNoMore();
     std::erase_if(plan.rations, [&](const Ration& ration) { // enough for all
         constexpr int longBefore = -1'000'000;
         int sum = 0;

@@ -37,6 +37,7 @@ private:
     bool makesExtreme(int work, Extreme extreme) const;
 
     bool chooseSteps();
+    void lookBesideSteps();
     bool hasMoments(Value date) const;
     int inParts(Value time) const;
 

@@ -79,9 +79,9 @@ public:
     static Value costAt(const std::vector<Bend>& bends, int start); // between the first and the last
 
     // Tasks that cost nothing can often be left out, and dates, too, where only a length counts. Times that have to
-    // differ by the least there is mostly don't matter, either.
+    // differ by the least there is mostly don't matter, either. Nor does what lies between the steps, with exceptions.
     struct Extent {
-        bool all, moments;
+        bool all, moments, exceptions;
     };
     // Nothing where the model is larger, or its objective is no such sum.
     static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective, Extent extent = {});
@@ -114,8 +114,9 @@ public:
     std::vector<Window> windows;                       // by time, as orders narrow them
     void followOrders(std::vector<Window>& all) const; // narrows them
     std::vector<Ration> rations;
-    bool ignoresMoments = false; // that some tasks may not start at the same one
-    Value costOfMoments() const; // of the objective, at most, if that were otherwise
+    std::vector<Literals> exceptions; // where all bounds of one hold, a better solution may lie between the steps
+    bool ignoresMoments = false;      // that some tasks may not start at the same one
+    Value costOfMoments() const;      // of the objective, at most, if that were otherwise
     // The same plan, where all that is taken of a ration has a price, and what there is is paid back.
     SmallPlan priced(const std::vector<double>& prices) const;
     SmallPlan withoutSlack() const; // the same, where tasks take no more than there is if they start at steps

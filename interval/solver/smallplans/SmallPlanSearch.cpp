@@ -1,5 +1,6 @@
 #include "interval/solver/smallplans/SmallPlanSearch.h"
 #include "interval/solver/smallplans/LongPlanSearch.h"
+#include "interval/solver/smallplans/StockCases.h"
 #include <algorithm>
 
 namespace interval {
@@ -54,7 +55,14 @@ Costs costsOf(const Core& core, Variable objective, const std::vector<Reached>& 
 } // namespace
 
 std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objective, const Literals& within, Value best) {
-    return make(core, objective, within, best, {});
+    std::unique_ptr<LocalSearch> search = make(core, objective, within, best, {});
+    const auto* const own = dynamic_cast<SmallPlanSearch*>(search.get());
+    if (!own || own->plan.exceptions.empty()) return search;
+    const auto makeAnywhere = [objective](Core& core, const Literals& within, Value best) {
+        return make(core, objective, within, best, {false, false, true});
+    };
+    std::vector<Literals> cases = own->plan.exceptions;
+    return std::make_unique<StockCases>(std::move(search), objective, within, std::move(cases), makeAnywhere);
 }
 
 std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objective, const Literals& within, Value best,
@@ -128,7 +136,8 @@ LocalSearch* SmallPlanSearch::successor(Core& core, Value best, Value cheapest) 
         return nullptr;
     }
     if (plan.leavesOut && !isForFiner() && !finer && !std::exchange(knowsWhole, true))
-        whole = make(core, objective, opposites(elsewhere), best, {true, plan.partsOfStep() > 1});
+        whole =
+            make(core, objective, opposites(elsewhere), best, {true, plan.partsOfStep() > 1, plan.exceptions.empty()});
     if (finer && (plan.isAnywhere || finer->spent < longestFiner)) return finer.get();
     if (whole) return whole.get();
     return stocks && isProven && !stocks->isOver() ? stocks.get() : nullptr;
@@ -136,7 +145,8 @@ LocalSearch* SmallPlanSearch::successor(Core& core, Value best, Value cheapest) 
 
 bool SmallPlanSearch::makeFiner(Core& core, Value best) {
     knowsFiner = true;
-    std::unique_ptr<LocalSearch> search = make(core, objective, opposites(elsewhere), best, {!plan.leavesOut, true});
+    std::unique_ptr<LocalSearch> search =
+        make(core, objective, opposites(elsewhere), best, {!plan.leavesOut, true, plan.exceptions.empty()});
     auto* const own = dynamic_cast<SmallPlanSearch*>(search.get());
     if (!own || own->plan.partsOfStep() == 1) return false;
     search.release();
@@ -219,7 +229,7 @@ void SmallPlanSearch::beginAgain() {
 // The best solution is for the tree to find. It need not look at starts that no schedule has which costs less than the
 // best so far. Where only those near steps were excluded, others may be as good as the best one.
 void SmallPlanSearch::restrict(Core& core, Value best) {
-    if (plan.isBestNearSteps() && rounds.excludesAny()) return;
+    if (plan.isBestNearSteps() && (rounds.excludesAny() || !plan.exceptions.empty())) return;
     restricted = plan.costOf(best + reached);
     Literals unless = elsewhere;
     unless.push_back(atLeast(objective, std::min(best, validBelow)));

@@ -22,7 +22,7 @@ class SmallPlanSearch final : public LocalSearch {
 public:
     using Values = std::vector<std::pair<Variable, Value>>;
 
-    // Null where the model is no small plan. A long one has a search of its own.
+    // Null where the model is no small plan. Long ones, and those with exceptions, have a search of their own.
     static std::unique_ptr<LocalSearch> make(Core& core, Variable objective, const Literals& within, Value best);
 
     Value bound() const override;

@@ -1,5 +1,6 @@
 #include "interval/solver/smallplans/WholeSteps.h"
 #include "interval/solver/core/Sum.h"
+#include "interval/solver/core/reals.h"
 #include "interval/solver/smallplans/PriceBound.h"
 #include "interval/solver/smallplans/SmallPlan.h"
 #include "interval/solver/statements/Capacity.h"
@@ -10,6 +11,8 @@
 #include "interval/solver/statements/Pools.h"
 #include "interval/solver/statements/Stock.h"
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace interval {
 
@@ -27,6 +30,15 @@ static std::vector<Task> tasksOf(const Statement& statement) {
     if (const auto* stock = as<Stock>(statement))
         for (const StockUse& use : stock->users()) tasks.push_back(use.task);
     return tasks;
+}
+
+static bool takesEvenly(const StockUse& use) { return use.taking == Taking::evenly; }
+
+// Not a number: it is open.
+static double amountOf(const Core& core, const Quantity& quantity) {
+    if (core.low(quantity.term) != core.high(quantity.term)) return std::numeric_limits<double>::quiet_NaN();
+    const Value amount = core.low(quantity.term);
+    return quantity.whole ? static_cast<double>(amount) : cellLow(amount);
 }
 
 // One rises when the other one falls.
@@ -52,7 +64,8 @@ WholeSteps::WholeSteps(const Core& core, const std::vector<SidePart>& objective,
 
 std::optional<Value> WholeSteps::momentsBeside() const {
     const Value pushed = std::count(isPushed.begin(), isPushed.end(), true);
-    return areAllKnown && farthest <= pushed + 1 ? std::optional(std::max<Value>(pushed - 1, 0) + farthest) : std::nullopt;
+    return areAllKnown && farthest <= pushed + 1 ? std::optional(std::max<Value>(pushed - 1, 0) + farthest)
+                                                 : std::nullopt;
 }
 
 // ---- times, and how long it is from one to another
@@ -114,18 +127,66 @@ bool WholeSteps::knows(const Precedence& order) {
 
 bool WholeSteps::knows(const Statement& statement) {
     if (const auto* sum = as<Sum>(statement)) return knowsSum(*sum);
-    if (const auto* stock = as<Stock>(statement)) {
-        const auto isKnown = [](const StockUse& use) { return use.taking != Taking::evenly; };
-        const auto arrives = [this](const Supply& supply) { return knowsTime(supply.time); };
-        if (!std::all_of(stock->users().begin(), stock->users().end(), isKnown) ||
-            !std::all_of(stock->arrivals().begin(), stock->arrivals().end(), arrives))
-            return false;
-    }
+    if (statement.isDefinition(core)) return true;
+    if (const auto* stock = as<Stock>(statement); stock && !knowsStock(*stock)) return false;
     const std::vector<Task> tasks = tasksOf(statement);
     const auto areKnown = [this](const Task& task) { return knowsTime(-task.start) && knowsTime(task.finish); };
     const bool isImplied = as<EdgeFinding>(statement) || as<FullPool>(statement) || as<PriceBound>(statement);
     return isImplied || as<Largest>(statement) || // tells its times by precedences
            (!tasks.empty() && std::all_of(tasks.begin(), tasks.end(), areKnown));
+}
+
+bool WholeSteps::knowsStock(const Stock& stock) {
+    const auto arrives = [this](const Supply& supply) { return knowsTime(supply.time); };
+    if (!std::all_of(stock.arrivals().begin(), stock.arrivals().end(), arrives)) return false;
+    if (std::none_of(stock.users().begin(), stock.users().end(), takesEvenly)) return true;
+    if (!countsInSteps(stock)) return false;
+    for (const Supply& supply : stock.arrivals()) addExceptions(stock, core.low(supply.time));
+    addExceptions(stock, valueLimit);
+    return true;
+}
+
+// All amounts are so many of what a task takes evenly from one step to the next.
+bool WholeSteps::countsInSteps(const Stock& stock) const {
+    const std::vector<StockUse>& users = stock.users();
+    const double each = amountOf(core, std::find_if(users.begin(), users.end(), takesEvenly)->amount);
+    const auto isWhole = [&](double amount) {
+        constexpr double rounding = 1e-9;
+        const double units = amount / (each * static_cast<double>(step));
+        return std::abs(units - std::round(units)) < rounding;
+    };
+    const auto isCounted = [&](const StockUse& use) {
+        const double amount = amountOf(core, use.amount);
+        const bool isSure = !use.task.used.exists() || core.isTrue(use.task.used);
+        return isSure && amount > 0 && (takesEvenly(use) ? amount == each : isWhole(amount));
+    };
+    const auto isSupplied = [&](const Supply& supply) {
+        return core.low(supply.time) == core.high(supply.time) &&
+               isWhole(stock.mostBefore(core, core.low(supply.time)));
+    };
+    return std::all_of(users.begin(), users.end(), isCounted) && isWhole(stock.mostBefore(core, valueLimit)) &&
+           std::all_of(stock.arrivals().begin(), stock.arrivals().end(), isSupplied);
+}
+
+// Any two tasks that may be at work at this date, or have taken longer than they must, if there isn't enough for all.
+void WholeSteps::addExceptions(const Stock& stock, Value date) {
+    double most = 0;
+    std::vector<Literals> atWork; // by task that takes evenly
+    for (const StockUse& use : stock.users()) {
+        const Value longest = core.high(use.task.duration);
+        most += amountOf(core, use.amount) * static_cast<double>(takesEvenly(use) ? longest : 1);
+        if (!takesEvenly(use)) continue;
+        atWork.push_back({atMost(use.task.start, date - 1)});
+        if (core.low(use.task.duration) == longest) atWork.back().push_back(atLeast(use.task.finish, date + 1));
+    }
+    if (most <= stock.mostBefore(core, date)) return;
+    for (std::size_t i = 0; i < atWork.size(); ++i)
+        for (std::size_t j = 0; j < i; ++j) {
+            Literals both = atWork[i];
+            both.insert(both.end(), atWork[j].begin(), atWork[j].end());
+            if (std::none_of(both.begin(), both.end(), [this](Literal l) { return core.isFalse(l); }))
+                exceptions.push_back(std::move(both));
+        }
 }
 
 bool WholeSteps::knowsTime(Term time) {

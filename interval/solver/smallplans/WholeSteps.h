@@ -8,8 +8,12 @@
 // before a date. Where all that is whole steps, the corners of what these rules leave lie at steps, too, and one of
 // them is best. Only tasks that may not start at the same moment push each other by one: so times lie beside the steps
 // by as many moments, at most, as there are such tasks.
+//
+// Tasks that take evenly from a stock may have to start late, so that enough is left when something arrives there: at a
+// step, if it is one task. Several that are at work then can share what is left in any way: these are exceptions.
 namespace interval {
 
+class Stock;
 class Sum;
 
 class WholeSteps {
@@ -18,6 +22,8 @@ public:
     WholeSteps(const Core& core, const std::vector<SidePart>& objective, Value step, Value end);
 
     std::optional<Value> momentsBeside() const; // none: there are other rules
+    // Where all bounds of one of these hold, the best solution may lie anywhere between the steps.
+    std::vector<Literals> exceptions;
 
 private:
     struct Length { // from one time to another, as a variable of its own
@@ -38,6 +44,9 @@ private:
     Length lengthIn(const Sum& sum, Variable& length) const;
     bool knows(const Precedence& order);
     bool knows(const Statement& statement);
+    bool knowsStock(const Stock& stock);
+    bool countsInSteps(const Stock& stock) const;
+    void addExceptions(const Stock& stock, Value date);
     bool knowsTime(Term time);
     bool knowsSum(const Sum& sum) const;
     bool isDefinedBy(const Sum& sum, const SidePart& part) const;

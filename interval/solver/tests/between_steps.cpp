@@ -4,6 +4,7 @@
 #include <array>
 #include <gtest/gtest.h>
 #include <random>
+#include <vector>
 
 using namespace interval;
 
@@ -12,8 +13,8 @@ using namespace interval;
 namespace {
 
 constexpr Value step = 36, latest = 3 * step;
-constexpr int count = 3;
-using Starts = std::array<Value, count>;
+constexpr int mostJobs = 5;
+using Starts = std::array<Value, mostJobs>;
 
 struct Job {
     Value duration, wish, weight;
@@ -23,16 +24,18 @@ struct Job {
 };
 
 struct StepPlan {
-    std::array<Job, count> jobs;
+    std::vector<Job> jobs;
     Value crew;                      // so many at a time
     Value inStock = 0, delivery = 0; // the rest comes then
     bool isLastHidden = false;       // only the search finds out that the last job takes part
+    bool areLastTied = false;        // the last two jobs start together
 };
 
-StepPlan randomPlan(unsigned seed) {
+StepPlan randomPlan(unsigned seed, int count = 3) {
     std::mt19937 random(seed);
     const auto pick = [&](Value low, Value high) { return low + static_cast<Value>(random() % (high - low + 1)); };
     StepPlan plan;
+    plan.jobs.resize(count);
     for (Job& job : plan.jobs) {
         job = {step * pick(1, 2), step * pick(0, 3), pick(1, 5), pick(0, 2) > 0, {}};
         if (seed % 2 && pick(0, 3) > 0) job.taking = static_cast<Taking>(pick(0, 1) * pick(0, 2));
@@ -51,6 +54,7 @@ Value takenBefore(Value time, const Job& job, Value start) {
 
 bool isPossible(const StepPlan& plan, const Starts& starts) {
     Value taken = 0;
+    const int count = static_cast<int>(plan.jobs.size());
     for (int i = 0; i < count; ++i) {
         taken += takenBefore(plan.delivery, plan.jobs[i], starts[i]);
         Value atWork = 0; // when this one starts
@@ -61,7 +65,7 @@ bool isPossible(const StepPlan& plan, const Starts& starts) {
         }
         if (atWork > plan.crew) return false;
     }
-    return taken <= plan.inStock;
+    return taken <= plan.inStock && (!plan.areLastTied || starts[count - 1] == starts[count - 2]);
 }
 
 // Only the first job may take longer.
@@ -81,6 +85,24 @@ Value leastOfAll(StepPlan plan) {
                         cost < least && isPossible(plan, starts))
                         least = cost;
         }
+    return least;
+}
+
+// Of the schedules whose starts are whole or half steps.
+Value leastHalfway(const StepPlan& plan) {
+    Value least = valueLimit;
+    Starts starts;
+    const std::function<void(std::size_t, Value)> place = [&](std::size_t i, Value cost) {
+        if (cost >= least) return;
+        if (i == plan.jobs.size()) {
+            if (isPossible(plan, starts)) least = cost;
+            return;
+        }
+        const Job& job = plan.jobs[i];
+        for (Value& start = starts[i] = 0; start <= latest; start += step / 2)
+            place(i + 1, cost + job.weight * std::abs(start - job.wish));
+    };
+    place(0, 0);
     return least;
 }
 
@@ -115,13 +137,17 @@ Value leastFound(const StepPlan& plan, Value most = 10'000) {
             tasks.back().duration = term(core.newVariable(duration, duration + longer));
             addDistance(tasks.back().finish, until, 1);
         }
-        if (plan.isLastHidden && tasks.size() == count) tasks.back().used = hiddenTruth(core);
+        if (plan.isLastHidden && tasks.size() == plan.jobs.size()) tasks.back().used = hiddenTruth(core);
         if (isOnConveyor) onConveyor.push_back({start, start + 1, core.constant(1), tasks.back().used});
         if (taking) uses.push_back({tasks.back(), {core.constant(*taking == Taking::evenly ? 1 : step)}, *taking});
         addDistance(start, wish, weight);
     }
     postCapacity(core, tasks, core.constant(plan.crew));
     postNoOverlap(core, onConveyor);
+    if (plan.areLastTied) {
+        core.addPrecedence(tasks.end()[-1].start, 0, tasks.end()[-2].start);
+        core.addPrecedence(tasks.end()[-2].start, 0, tasks.end()[-1].start);
+    }
     const Supply supply{core.constant(plan.delivery), {core.constant(100 * step)}};
     if (!uses.empty()) postStock(core, {core.constant(plan.inStock)}, {supply}, uses);
     core.addSum(sum, 0);
@@ -153,6 +179,17 @@ TEST(Schedules, MayBeBestBetweenStepsWhereAnotherJobTurnsUpDuringTheSearch) {
         StepPlan plan = randomPlan(seed);
         plan.isLastHidden = true;
         EXPECT_EQ(leastFound(plan), leastOfAll(plan)) << "seed " << seed;
+    }
+}
+
+// They share what is left in the stock: so both may have to start half a step late, though most others don't.
+TEST(Schedules, MayBeBestHalfwayWhereTwoJobsStartTogether) {
+    for (unsigned seed = 0; seed < 100; ++seed) {
+        StepPlan plan = randomPlan(seed, mostJobs);
+        plan.areLastTied = true;
+        for (Job& job : plan.jobs) job.isOnConveyor = false;
+        for (const std::size_t i : {3, 4}) plan.jobs[i].taking = Taking::evenly;
+        EXPECT_LE(leastFound(plan), leastHalfway(plan)) << "seed " << seed;
     }
 }
 
