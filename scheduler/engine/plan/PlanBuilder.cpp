@@ -201,9 +201,11 @@ bool PlanBuilder::Join(Job& parent) {
     return true;
 }
 
-// A job with an open duration can't be as short as that if it has to last until something at a fixed distance.
+// A job with an open duration can't be as short as that if it has to last until something that comes at a fixed
+// distance of its start, or so much later.
 void PlanBuilder::LengthenJobs() {
     constexpr int mostRounds = 10; // some have to last until others end that become longer, too
+    const std::map<std::pair<int, int>, Time> lags = FindLagsBehindOpenJobs();
     bool isLonger = true;
     for (int round = 0; isLonger && round < mostRounds; ++round) {
         isLonger = false;
@@ -212,13 +214,31 @@ void PlanBuilder::LengthenJobs() {
             if (second.doubt == 0 || second.isEnd) continue;
             const auto [from, begin] = distances_.Find(first.node);
             const auto [to, start] = distances_.Find(second.node);
-            const bool isLater = arc.isStrict && plan_.unit == 1; // else a moment would make the units smaller
-            const Time missing = begin + first.delay + arc.lag + isLater - start - second.delay;
-            if (from != to || missing <= 0) continue;
+            // Inside a block, a moment would make the units smaller.
+            const bool isLater = arc.isStrict && (plan_.unit == 1 || from != to);
+            const auto lag = lags.find({second.node, first.node});
+            if (from != to && lag == lags.end()) continue;
+            const Time later = from == to ? begin - start : lag->second;
+            const Time missing = later + first.delay + arc.lag + isLater - second.delay;
+            if (missing <= 0) continue;
             Find(arc.second.job)->shortest += std::min(missing, second.doubt);
             isLonger = true;
         }
     }
+}
+
+// From the start of one node to that of another, at least.
+std::map<std::pair<int, int>, PlanBuilder::Time> PlanBuilder::FindLagsBehindOpenJobs() const {
+    std::map<std::pair<int, int>, Time> lags;
+    for (const Arc& arc : arcs_) {
+        const Job& job = *Find(arc.first.job);
+        const Moment first = MomentOf(arc.first), second = MomentOf(arc.second);
+        if (arc.first.isFinish || job.longest <= job.shortest || second.doubt > 0 || second.isEnd) continue;
+        const Time later = arc.lag + arc.isStrict - second.delay;
+        const auto [lag, isNew] = lags.try_emplace({first.node, second.node}, later);
+        if (!isNew) lag->second = std::max(lag->second, later);
+    }
+    return lags;
 }
 
 void PlanBuilder::MakeBlocks() {

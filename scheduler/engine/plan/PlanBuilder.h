@@ -4,6 +4,7 @@
 #include "scheduler/engine/plan/FixedDistances.h"
 #include "scheduler/engine/plan/ProjectPlan.h"
 
+#include <map>
 #include <optional>
 #include <set>
 #include <unordered_map>
@@ -91,6 +92,7 @@ private:
     bool MayBeShortest(const Job& parent) const;
     bool Join(Job& parent);
     void LengthenJobs();
+    std::map<std::pair<int, int>, Time> FindLagsBehindOpenJobs() const;
     void MakeBlocks();
     void LimitStarts(const Job& job);
     bool IsNamed(const QXEJob& job) const;

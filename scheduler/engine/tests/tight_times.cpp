@@ -793,6 +793,23 @@ TEST(TightTimes, PhasesDontEndWithAJobThatIsTooLateThen) {
     IQXEScheduler::destroy(s);
 }
 
+// The next job begins at least ten hours later, and at most five after the first one is over: so that can't be as short
+// as it might be.
+TEST(TightTimes, JobsOfOpenDurationsLastUntilTheNextOneCanBegin) {
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    IQXEJob &first = IQXEJob::create("Job", &s, nullptr), &next = IQXEJob::create("Job", &s, nullptr);
+    first.SetDurationValue(1, 8);
+    next.SetDurationValue(2);
+    IQXEConstraintJobOrder::create(&first, &next, jspStartStart, rtLessEqual, 10, &s);
+    IQXEConstraintJobOrder::create(&first, &next, jspFinishStart, rtGreaterEqual, 5, &s);
+    const std::optional<ProjectPlan> plan = readPlan(s);
+    ASSERT_TRUE(plan);
+    PlanSearch search(*plan, [] { return false; });
+    ASSERT_TRUE(search.FindFirst());
+    EXPECT_EQ(12, search.Best().length);
+    IQXEScheduler::destroy(s);
+}
+
 // Two jobs at a fixed distance need as much of a crew and of a stock as both: there is so much from the tenth hour on.
 TEST(TightTimes, WhatBelongsTogetherFindsEnoughForAll) {
     constexpr int duration = 3, busy = 10, crewSize = 4, half = crewSize / 2;
