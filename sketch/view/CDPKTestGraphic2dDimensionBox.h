@@ -147,9 +147,10 @@ struct BoxPen {
     int color;
     LineType type;
     LineWidth width;
+    bool isFaulty; // also while the selection gives it another colour
 
     BoxPen(const CDPKTestGraphic2dDimensionBox& box, int color)
-        : layer(LayerOf(box, color)), color(color), type(box.type), width(box.width) {}
+        : layer(LayerOf(box, color)), color(color), type(box.type), width(box.width), isFaulty(box.color == Red) {}
     auto operator<=>(const BoxPen&) const = default;
 
 private:

@@ -118,8 +118,6 @@ private:
         std::vector<const BoxText*> letters, crampedValues, values;
     };
 
-    // Constraints in conflict differ in more than their colour: marks are thick and texts underlined.
-    static bool IsFaulty(const BoxPen& pen) { return pen.color == Red; }
     // What is selected or under the pointer. A thin cross would hardly show there.
     static bool IsPicked(const BoxPen& pen) { return pen.color == Orange || pen.color == Blue; }
 
@@ -139,7 +137,8 @@ private:
         painter.setPen(QPen(pale, strokes.widthF(), Qt::DashLine, Qt::FlatCap));
         for (const QPolygonF& curve : layer.continuations) painter.drawPolyline(curve);
 
-        strokes.setWidthF(IsFaulty(pen) || IsPicked(pen) ? 2 : 1);
+        // Constraints in conflict differ in more than their colour: marks are thick and texts underlined.
+        strokes.setWidthF(pen.isFaulty || IsPicked(pen) ? 2 : 1);
         strokes.setStyle(Qt::SolidLine);
         painter.setPen(strokes);
         painter.drawLines(layer.fineLines);
@@ -201,7 +200,7 @@ private:
         if (texts.empty()) return;
         const double height = textHeight * view_.PixelsPerMillimetre();
         QFont font = SymbolFont(qRound(measuredSize * height / DigitHeight()));
-        font.setUnderline(IsFaulty(pen));
+        font.setUnderline(pen.isFaulty);
         painter.setFont(font);
         const double ascent = QFontMetricsF(painter.font()).ascent();
         QColor dimmed = background_;

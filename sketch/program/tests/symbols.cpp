@@ -50,6 +50,16 @@ TEST_F(Symbols, WhatIsInConflictLiesOnTopOfWhatHolds) {
     EXPECT_TRUE(IsLit(distance));
 }
 
+TEST_F(Symbols, WhatIsSelectedStillShowsThatItCantHold) {
+    const TDF_Label a = Add(MakeVertex({0, 0}, Sketch().GetSketchFace())),
+                    b = Add(MakeVertex({20, 0}, Sketch().GetSketchFace()));
+    const TDF_Label distance = Constrain(TDataXtd_DISTANCE, {a, b}, 20);
+    Sketch().SelectLabel(distance);
+    const QImage holds = View().grab().toImage();
+    View().GetContext().SetLabelColor(distance, Red);
+    EXPECT_NE(View().grab().toImage(), holds);
+}
+
 // Each column of pixels over the middle shows as much of the line.
 TEST_F(Symbols, ACircleHasNoDots) {
     const QPoint centre = View().rect().center();
