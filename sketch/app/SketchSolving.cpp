@@ -33,12 +33,17 @@ int SketchSolving::GetPrompt() const {
     return HasFaultyConstraints() ? FaultyHint : ReadyText;
 }
 
-// In a large sketch all that is red may be out of sight.
-static QString NameFaultyConstraints(const TDF_Label& sketch) {
+// In a large sketch all that is red may be out of sight. What was just changed is selected and comes first, then other
+// values: they are the easiest to change.
+static QString NameFaultyConstraints(const CDPKTestDoc& document) {
     constexpr int named = 6;
+    std::vector<TDF_Label> faulty;
+    std::ranges::copy_if(CollectChildLabels(document.GetSketchLabel()), std::back_inserter(faulty), IsFaulty);
+    std::ranges::stable_sort(faulty, std::greater(), [&](const TDF_Label& label) {
+        return std::pair(document.IsLabelSelected(label), GetLabelReal(label).has_value());
+    });
     QStringList lines;
-    for (const TDF_Label& label : CollectChildLabels(sketch)) {
-        if (!IsFaulty(label)) continue;
+    for (const TDF_Label& label : faulty) {
         const int type = ConstraintTypeIndex(GetLabelConstraint(label)->GetType());
         QString line = QLatin1Char('\n') + GetConstraintTypes()[type].GetName();
         if (const std::optional<double> value = GetLabelReal(label)) line += QStringLiteral(" %1").arg(*value);
@@ -50,7 +55,7 @@ static QString NameFaultyConstraints(const TDF_Label& sketch) {
     return lines.mid(0, named).join(QString()) + (lines.size() > named ? others : QString());
 }
 
-static void ReportStatus(std::optional<AdapterStatus> status, int extraText, const TDF_Label& sketch) {
+static void ReportStatus(std::optional<AdapterStatus> status, int extraText, const CDPKTestDoc& document) {
     const auto text = [&] {
         switch (status.value_or(AdapterStatus::InvalidRequest)) {
         case AdapterStatus::NotSatisfied:
@@ -69,7 +74,7 @@ static void ReportStatus(std::optional<AdapterStatus> status, int extraText, con
     if (extraText) message += QStringLiteral(". \n") + GetText(extraText);
     if (text == SolutionNotFound)
         message += QStringLiteral(".\nConstraints that can't hold are red: change or delete one.") +
-                   NameFaultyConstraints(sketch);
+                   NameFaultyConstraints(document);
     ShowBox(message);
 }
 
@@ -118,7 +123,7 @@ bool SketchSolving::Solve(SketchSolver& solver, int extraText) {
         placed_.ForgetOrigins(); // the next try begins where the user put them
         UpdateConstraintStates(solver);
         isSolved_ = !stop_ && HasFaultyConstraints(); // trying again leads nowhere
-        ReportStatus(solved ? std::optional(adapter.GetStatus()) : std::nullopt, extraText, document_.GetSketchLabel());
+        ReportStatus(solved ? std::optional(adapter.GetStatus()) : std::nullopt, extraText, document_);
         return false;
     }
     isSolved_ = true;

@@ -13,7 +13,6 @@
 #include <QListView>
 
 #include <algorithm>
-#include <limits>
 
 // Every point and edge of the sketch; their texts are made when they are seen.
 class ShapeList : public QAbstractListModel {
@@ -157,13 +156,15 @@ void CDPKTestConstraintDlg::OfferValue() {
         value_->SetValue(MeasureValue(type, shapes, sketch_));
 }
 
-// The distance from a line or a circle has a sign: the side. Other lengths have none.
-static double LeastValue(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes) {
+// What is wrong with it; empty when nothing is. The distance from a line or a circle has a sign: the side.
+static QString FindFault(double value, const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes) {
     using Kind = DPKTestConstraintKind;
-    if (type.kind == Kind::Radius || type.kind == Kind::MajorRadius || type.kind == Kind::MinorRadius) return samePlace;
-    const bool isBetweenPoints = std::all_of(
-        shapes.begin(), shapes.end(), [](const TopoDS_Shape& shape) { return shape.ShapeType() == TopAbs_VERTEX; });
-    return type.kind == Kind::Distance && isBetweenPoints ? 0 : -std::numeric_limits<double>::infinity();
+    const auto isPoint = [](const TopoDS_Shape& shape) { return shape.ShapeType() == TopAbs_VERTEX; };
+    const bool isRadius = type.kind == Kind::Radius || type.kind == Kind::MajorRadius || type.kind == Kind::MinorRadius;
+    if (isRadius && value < samePlace) return QStringLiteral("A radius is above 0");
+    if (type.kind == Kind::Distance && value < 0 && std::all_of(shapes.begin(), shapes.end(), isPoint))
+        return QStringLiteral("The distance between two points is never below 0");
+    return {};
 }
 
 void CDPKTestConstraintDlg::OnOK() {
@@ -189,7 +190,8 @@ void CDPKTestConstraintDlg::OnOK() {
     if (fixesSpline || !GetType().Accepts(face, shapes))
         Refuse(objects_[0],
                desktop::GetText(IncompatibleArguments) + QStringLiteral(".\n") + TellAcceptedObjects(GetType()));
-    if (GetType().hasValue && value < LeastValue(GetType(), shapes)) Refuse(value_, desktop::GetText(IncorrectValue));
+    if (const QString fault = FindFault(value, GetType(), shapes); !fault.isEmpty())
+        Refuse(value_, desktop::GetText(IncorrectValue) + QStringLiteral(".\n") + fault);
     if (ExistingConstraints(sketch_, GetType(), loaded_).Tie(shapes)) Refuse(type_, desktop::GetText(ConstraintExists));
     enteredValue_ = value + 0.0; // no minus before a zero
 }

@@ -249,11 +249,11 @@ TEST_F(Objects, MarksOfAConflictGoWithItsCause) {
         Constrain(TDataXtd_DISTANCE, {pair.first, pair.second}, 3);
     document->Calculate();
     const QStringList before = Outline(*document);
-    Constrain(TDataXtd_DISTANCE, {a, b}, 5);
+    Select({Constrain(TDataXtd_DISTANCE, {a, b}, 5)});
     document->Calculate();
     ASSERT_EQ(boxes->said.size(), 1);
     EXPECT_TRUE(boxes->said[0].startsWith("Solution not found"));
-    EXPECT_TRUE(boxes->said[0].endsWith("\nDistance 3: Shape1, Shape2\nDistance 5: Shape1, Shape2"))
+    EXPECT_TRUE(boxes->said[0].endsWith("\nDistance 5: Shape1, Shape2\nDistance 3: Shape1, Shape2"))
         << boxes->said[0].toStdString();
     EXPECT_TRUE(Outline(*document).join("").contains("#3"));
     document->Undo();

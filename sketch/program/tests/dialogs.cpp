@@ -275,8 +275,8 @@ TEST_F(Dialogs, ADimensionTakesOnlyWhatASketchCanHave) {
             for (const char* value : wrong) {
                 Type(dialog, 0, value);
                 dialog.accept();
-                EXPECT_EQ(boxes->said, QStringList("Incorrect value")) << value;
-                boxes->said.clear();
+                ASSERT_EQ(boxes->said.size(), 1) << value;
+                EXPECT_TRUE(boxes->said.takeFirst().startsWith("Incorrect value")) << value;
             }
             Type(dialog, 0, std::to_string(right).c_str());
             dialog.accept();
