@@ -45,8 +45,8 @@ SearchTask::SearchTask(QXEScheduler& scheduler, std::vector<unsigned> toMinimise
       plan(PlanBuilder::Build(scheduler)),
       readPlan([&scheduler] { return PlanBuilder::Build(scheduler); }) {
     const QXEJob* mainJob = scheduler.GetMainJob();
-    minimisesLength = !objectives.empty() &&
-                      RangeOf(model, mainJob->GetStart()->GetVarHandle()) == boxarith::int_ival{0, 0} &&
+    beginsAtZero = RangeOf(model, mainJob->GetStart()->GetVarHandle()) == boxarith::int_ival{0, 0};
+    minimisesLength = !objectives.empty() && beginsAtZero &&
                       (objectives[0] == length || objectives[0] == mainJob->GetDuration()->GetVarHandle());
     for (const QXEJob* job : scheduler.jobs) {
         const std::size_t first = choices.size();

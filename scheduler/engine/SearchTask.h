@@ -24,7 +24,8 @@ struct SearchTask {
     const boxarith::env* environment;
     std::vector<unsigned> objectives; // to be made small, the first above all
     unsigned length;                  // the project's end
-    bool minimisesLength;             // the first objective is the end, counted from 0
+    bool beginsAtZero;                // the project: its end is its length
+    bool minimisesLength;             // the first objective is that length
     int ample; // a length that mostly suffices; what a schedule needs beyond it is looked for only when it doesn't
     std::vector<Job> jobs;
     std::vector<unsigned> schedule;                       // times and choices: what makes two schedules differ

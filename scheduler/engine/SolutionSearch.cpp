@@ -155,6 +155,7 @@ SolutionState SolutionSearch::Begin() {
 // Looks on in the plan for a schedule that fits the whole model. ssNone: there can't be one; ssNotStarted: not yet.
 SolutionState SolutionSearch::AskPlan(unsigned work, Snapshot& solution) {
     if (!ladder_ || root_ != all_) return ssNotStarted;
+    if (task_.beginsAtZero && ladder_->Bound() > values_.RangeOf(task_.length, root_).high) return ssNone;
     task_.holdStops(lastMoment);
     const Ladder::First answer = ladder_->FindNext(work);
     if (answer == Ladder::First::found) {

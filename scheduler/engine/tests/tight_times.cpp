@@ -663,6 +663,30 @@ TEST(TightTimes, HoursThatNobodyCanShareOutAreTold) {
     }
 }
 
+// There is less than an hour missing for all that has to be done, but everything takes whole hours.
+TEST(TightTimes, AProjectThatNeedsAnotherHourIsTold) {
+    constexpr int patience = 1000; // questions
+    constexpr int people = 20, jobs = 200, hour = 60, mostHours = 8;
+    std::mt19937 random(1);
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    StopAfter stop(patience);
+    s.SetAbortProc(&stop);
+    IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+    for (int i = 0; i < people; ++i) pool.QXIAddResource(IQXEResource::create("Person", &s, nullptr));
+    int work = 0; // in hours
+    for (int i = 0; i < jobs; ++i) {
+        IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+        const int hours = 1 + int(random() % mostHours);
+        job.SetDurationValue(hours * hour);
+        job.QXIAttachPool(&pool, 1, true, true, nullptr, nullptr);
+        work += hours;
+    }
+    s.QXIGetMainJob()->SetFinishValue(0, (work + people - 1) / people * hour - 1);
+    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+    EXPECT_EQ(ssNone, s.SkipToNextSolution());
+    IQXEScheduler::destroy(s);
+}
+
 // Each job begins before any other ends, and nobody has said how long they take: the shortest durations can't do that.
 TEST(TightTimes, JobsOfOpenDurationsMeet) {
     constexpr int count = 45, deadline = 60;
