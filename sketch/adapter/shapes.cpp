@@ -61,11 +61,6 @@ Handle(Geom2d_Curve) PlaneCurve(const Handle(Geom_Curve) & curve, const gp_Pln& 
     }
 }
 
-TopoDS_Edge MakeOpenArc(const Handle(Geom2d_Curve) & curve, double first, double last, const TopoDS_Face& face) {
-    return JoinVertices(curve, first, last, MakeVertex(curve->Value(first), face), MakeVertex(curve->Value(last), face),
-                        face);
-}
-
 } // namespace
 
 bool AnglesDiffer(double a, double b) {
@@ -145,6 +140,11 @@ TopoDS_Edge JoinVertices(const Handle(Geom2d_Curve) & curve, double first, doubl
     return edge;
 }
 
+TopoDS_Edge MakeOpenArc(const EdgeCurve& arc, const TopoDS_Face& face) {
+    return JoinVertices(arc.curve, arc.first, arc.last, MakeVertex(arc.curve->Value(arc.first), face),
+                        MakeVertex(arc.curve->Value(arc.last), face), face);
+}
+
 TopoDS_Edge MakeSegmentEdge(gp_Pnt2d first, const gp_Pnt2d& last, const TopoDS_Face& face) {
     if (std::abs(first.X() - last.X()) < samePlace && std::abs(first.Y() - last.Y()) < samePlace)
         first.SetX(first.X() + (first.X() < last.X() ? -1e-9 : 1e-9));
@@ -188,7 +188,7 @@ TopoDS_Edge MakeEllipseArcEdge(const gp_Pnt2d& centre, double major, double mino
 
 TopoDS_Edge MakeParabolaEdge(const gp_Parab2d& parabola, double first, double last, const TopoDS_Face& face) {
     if (std::abs(first - last) < samePlace) last = first + samePlace;
-    return MakeOpenArc(new Geom2d_Parabola(parabola), first, last, face);
+    return MakeOpenArc({new Geom2d_Parabola(parabola), first, last}, face);
 }
 
 TopoDS_Edge MakeParabolaEdgeByFocus(const gp_Pnt2d& focus, const gp_Pnt2d& apex, double first, double last,
@@ -198,7 +198,7 @@ TopoDS_Edge MakeParabolaEdgeByFocus(const gp_Pnt2d& focus, const gp_Pnt2d& apex,
 
 TopoDS_Edge MakeHyperbolaEdge(const gp_Hypr2d& hyperbola, double first, double last, const TopoDS_Face& face) {
     if (std::abs(first - last) < samePlace) last = first + samePlace;
-    return MakeOpenArc(new Geom2d_Hyperbola(hyperbola), first, last, face);
+    return MakeOpenArc({new Geom2d_Hyperbola(hyperbola), first, last}, face);
 }
 
 TopoDS_Edge MakeHyperbolaEdgeByFocus(const gp_Pnt2d& focus, const gp_Pnt2d& centre, const gp_Pnt2d& apex, double first,

@@ -67,6 +67,8 @@ TopoDS_Vertex MakeVertex(const gp_Pnt2d& point, const TopoDS_Face& face);
 // the start may be its farther end.
 TopoDS_Edge JoinVertices(const Handle(Geom2d_Curve) & curve, double first, double last, const TopoDS_Vertex& start,
                          const TopoDS_Vertex& end, const TopoDS_Face& face);
+// With an end of its own on either side, also where both meet.
+TopoDS_Edge MakeOpenArc(const EdgeCurve& arc, const TopoDS_Face& face);
 TopoDS_Edge MakeSegmentEdge(gp_Pnt2d first, const gp_Pnt2d& last, const TopoDS_Face& face);
 // The segment with its ends elsewhere. Where its line pointed from the last to the first, it still does: constraints
 // count on its direction.

@@ -167,10 +167,7 @@ bool CDPKTestDoc::RepairArc(const TDF_Label& object) {
 
     const EdgeCurve curve = GetEdgeCurve(edge, face_);
     if (!curve.IsBounded()) return false;
-    const TopoDS_Edge rebuilt =
-        JoinVertices(curve.curve, curve.first, curve.last, MakeVertex(curve.curve->Value(curve.first), face_),
-                     MakeVertex(curve.curve->Value(curve.last), face_), face_);
-    ReplaceShapeInTree(sketch_, edge, rebuilt, GetLabelName(object), true, object, ends, false);
+    ReplaceShapeInTree(sketch_, edge, MakeOpenArc(curve, face_), GetLabelName(object), true, object, ends, false);
     return true;
 }
 

@@ -243,6 +243,24 @@ TEST_F(Objects, ConstraintsFindWhatWasShakenBehindTheSolversBack) {
     EXPECT_NEAR(At(Part(segment, 0)).Distance(At(Part(segment, 1))), 9, 1e-5);
 }
 
+TEST_F(Objects, AnArcWhoseEndsMeetKeepsBothWhenShaken) {
+    const TopoDS_Face& face = Face(*document);
+    for (const TDF_Label& arc : {Add(MakeCircleEdge({0, 0}, 5, 0.3, 4.5, face)),
+                                 Add(MakeEllipseArcEdge({20, 0}, 5, 3, 0.2, 0.3, 4.5, face))}) {
+        const TDF_Label tie = Constrain(TDataXtd_COINCIDENT, {Part(arc, 0), Part(arc, 1)});
+        document->Calculate();
+        Select({arc});
+        document->Shake({1, 10, 2}, 3);
+        EXPECT_LT(At(Part(arc, 0)).Distance(At(Part(arc, 1))), 1e-6);
+        EXPECT_FALSE(GetLabelShape(Part(arc, 0)).IsSame(GetLabelShape(Part(arc, 1))));
+        Select({tie});
+        document->DeleteSelection();
+        Constrain(TDataXtd_DISTANCE, {Part(arc, 0), Part(arc, 1)}, 2);
+        document->Calculate();
+        EXPECT_NEAR(At(Part(arc, 0)).Distance(At(Part(arc, 1))), 2, 1e-5) << "it opens again";
+    }
+}
+
 TEST_F(Objects, MarksOfAConflictGoWithItsCause) {
     const TDF_Label a = AddPoint(0, 0), b = AddPoint(3, 0), c = AddPoint(1, 2);
     for (const auto& pair : {std::pair(a, b), std::pair(b, c), std::pair(a, c)})
