@@ -58,6 +58,15 @@ Value StartCosts::leastWithin(int from, int to) const {
     return at(to);
 }
 
+bool StartCosts::isParallelTo(const StartCosts& other) const {
+    const Value more = lines[0].cost - other.lines[0].cost;
+    const auto isSame = [more](const CostLine& a, const CostLine& b) {
+        return a.begin == b.begin && a.slope == b.slope && a.cost == b.cost + more;
+    };
+    return last == other.last && duration == other.duration &&
+           std::equal(lines.begin(), lines.end(), other.lines.begin(), other.lines.end(), isSame);
+}
+
 void LeastCost::add(CostLine line) {
     if (exists() && lines.back().begin == line.begin) lines.pop_back();
     if (!exists() || lines.back().slope != line.slope || lines.back().at(line.begin) != line.cost)

@@ -24,7 +24,8 @@ struct StartCosts { // of a task
     StartCosts within(SmallPlan::Window window) const; // no lines: there is no start
     const CostLine& lineAt(int start) const;
     Value at(int start) const { return lineAt(start).at(start); }
-    Value leastWithin(int from, int to) const; // where there is a start
+    Value leastWithin(int from, int to) const;        // where there is a start
+    bool isParallelTo(const StartCosts& other) const; // at any time, they differ by the same
 };
 
 class LeastCost {

@@ -9,6 +9,7 @@ PromptSchedules::PromptSchedules(const SmallPlan& plan, const Placements::Ways& 
     : plan(plan),
       prices(prices),
       placements(plan, ways, std::move(windows)),
+      dominance(plan, placements),
       urgent(urgent),
       inTime(plan, placements.windows, urgent),
       offer(std::move(offer)) {
@@ -16,7 +17,7 @@ PromptSchedules::PromptSchedules(const SmallPlan& plan, const Placements::Ways& 
 }
 
 void PromptSchedules::begin() {
-    layer = {{placements.begin(), 0, 0, 0, {}, -1}};
+    layer = {{{placements.begin(), 0, 0, {}, {}}, -1}};
     traces.clear();
     misled = 0;
     isOver = true;
@@ -41,7 +42,7 @@ bool PromptSchedules::run(Core& core, Value below, long& work) {
 void PromptSchedules::goOnFrom(int number, long& work) {
     constexpr long workToLook = 20;
     const Beginning& beginning = layer[number];
-    std::vector<Placements::Step> next = placements.stepsFrom(beginning, 0, beginning.waiting);
+    std::vector<Placements::Step> next = placements.stepsFrom(beginning, 0, waitingIn(beginning));
     std::erase_if(next, [&](const auto& step) { return step.start < beginning.last; }); // it comes before others
     std::sort(next.begin(), next.end(), [](const auto& a, const auto& b) { return a.start < b.start; });
     Beginning later = beginning; // nothing else starts before then
@@ -78,7 +79,7 @@ PromptSchedules::Beginning PromptSchedules::after(const Step& step) const {
     placements.place(beginning, step.next);
     beginning.sum += step.next.start;
     beginning.gain = 0;
-    beginning.waiting = 0;
+    beginning.best[step.next.task] = step.next.start;
     return beginning;
 }
 
@@ -133,16 +134,17 @@ Value PromptSchedules::mostGainOf(const Beginning& beginning, const Step& last) 
 }
 
 void PromptSchedules::findGain(Beginning& beginning) const {
-    const std::vector<SmallPlan::Order> orders = placements.ordersOf(beginning);
-    const std::vector<int> best = bestStarts(beginning, orders);
+    const std::vector<int> best = bestStarts(beginning, placements.ordersOf(beginning));
     beginning.gain = beginning.cost - costOf(beginning, best);
+    std::copy(best.begin(), best.end(), beginning.best.begin());
+}
+
+PromptSchedules::Tasks PromptSchedules::waitingIn(const Beginning& beginning) const {
+    Tasks tasks = 0;
     for (int task = 0; task < plan.size(); ++task)
-        if (!beginning.isUndone(task) && best[task] > beginning.starts[task])
-            beginning.waiting |= static_cast<Tasks>(1 << task);
-    beginning.latest.fill(plan.length);
-    for (const auto& [first, second, lag] : orders)
-        if ((beginning.waiting >> second & 1) == 0)
-            beginning.latest[first] = std::min(beginning.latest[first], beginning.starts[second] - lag);
+        if (!beginning.isUndone(task) && beginning.best[task] > beginning.starts[task])
+            tasks |= static_cast<Tasks>(1 << task);
+    return tasks;
 }
 
 // By task; nothing is known of those that aren't placed.
@@ -189,6 +191,7 @@ void PromptSchedules::keepBest(long& work) {
         if (step.atLeast >= static_cast<double>(limit)) break;
         Beginning beginning = after(step);
         if (mostGainOf(beginning, step) > 0) findGain(beginning);
+        dominance.sortPeople(beginning);
         std::vector<int>& others = known[beginning.undone];
         work -= static_cast<long>(others.size()) / comparedAtOnce;
         if (isCovered(beginning, others, next)) continue;
@@ -206,7 +209,7 @@ void PromptSchedules::keepBest(long& work) {
 bool PromptSchedules::isCovered(const Beginning& beginning, const std::vector<int>& others,
                                 const std::vector<Beginning>& next) {
     const auto covering = std::find_if(others.begin(), others.end(), [&](int other) {
-        return !traces[next[other].trace].misleads && covers(next[other], beginning);
+        return !traces[next[other].trace].misleads && dominance.covers(next[other], beginning);
     });
     if (covering == others.end()) return false;
     traces[next[*covering].trace].covers = true;
@@ -223,35 +226,6 @@ std::size_t PromptSchedules::keyOf(const Beginning& beginning) const {
             key = std::rotl((key ^ static_cast<std::size_t>(part)) * factor, 31);
     }
     return key;
-}
-
-// Whatever the other one still can do, this one can do as soon and for no more. Of two that are as good, the one with
-// earlier starts goes on: so no best schedule is lost for another one that is lost for it.
-bool PromptSchedules::covers(const Beginning& own, const Beginning& other) const {
-    if (own.cost > other.cost) return false;
-    for (int place = 0; place < placements.places.back(); ++place)
-        if (own.freeFrom(place) > other.freeFrom(place)) return false;
-    for (int task = 0; task < plan.size(); ++task)
-        if (other.isUndone(task) && own.startOf(task) > other.startOf(task)) return false;
-    const Value least = other.gain == 0 || waitsLike(own, other) ? other.cost : other.cost - other.gain;
-    return own.cost < least || (own.cost == least && own.sum <= other.sum);
-}
-
-// Those who wait in the other one can do so here as well, and nobody else has to move for that.
-bool PromptSchedules::waitsLike(const Beginning& own, const Beginning& other) const {
-    for (Tasks left = other.waiting; left != 0; left &= left - 1) {
-        const int task = std::countr_zero(left);
-        const Tasks before = own.before[task] & other.waiting & ~other.before[task];
-        if (before != 0 || own.starts[task] != other.starts[task] || own.ways[task] != other.ways[task] ||
-            own.staff.countWith(task) != other.staff.countWith(task))
-            return false;
-    }
-    const std::vector<SmallPlan::Order> orders = placements.ordersOf(own);
-    return std::none_of(orders.begin(), orders.end(), [&](const SmallPlan::Order& order) {
-        const auto& [first, second, lag] = order;
-        const auto waits = [&](int task) { return (other.waiting >> task & 1) != 0; };
-        return waits(first) && !waits(second) && own.starts[second] - lag < other.latest[first];
-    });
 }
 
 } // namespace interval

@@ -1,8 +1,8 @@
 #pragma once
 #include "interval/solver/smallplans/CheapestTimes.h"
+#include "interval/solver/smallplans/Dominance.h"
 #include "interval/solver/smallplans/InTime.h"
 #include "interval/solver/smallplans/LongPlanPrices.h"
-#include "interval/solver/smallplans/Placements.h"
 #include <functional>
 #include <unordered_set>
 
@@ -13,10 +13,10 @@ namespace interval {
 // Tasks are placed in the order of their starts, each as soon as its people are free: first all ways to place one task,
 // from these all ways to place two, and so on. Once all are placed, some may gain by waiting (CheapestTimes). One way
 // doesn't go on where another one leaves the same to be done, nobody free later, and costs no more (dynamic programming
-// over sets of tasks); nor where it costs too much with what is left, says the least price of it.
+// over sets of tasks: Dominance); nor where it costs too much with what is left, says the least price of it.
 //
 // Who would gain by waiting may do so later, as far as those after him let it. So a way counts for no more than it
-// would cost if nobody came after it; unless the other one can wait for just the same.
+// would cost if nobody came after it.
 //
 // A schedule may cost more than it seems here, as a phase takes too long in it. Then the beginnings that led to it were
 // no reason to leave out others: it goes through all again, and they no longer are.
@@ -49,17 +49,14 @@ private:
         std::size_t key;
         bool misleads, covers = false; // others
     };
-    struct Beginning : Placements::Beginning {
-        Value sum;                                    // of all starts
-        Value gain;                                   // if nobody came after them
-        Tasks waiting;                                // for that
-        std::array<int, SmallPlan::mostTasks> latest; // start of these, as others let it that don't wait
-        int trace;                                    // its number; negative: none
+    struct Beginning : Dominance::Beginning {
+        int trace; // its number; negative: none
     };
 
     const SmallPlan& plan;
     const LongPlanPrices& prices;
     const Placements placements;
+    Dominance dominance;
     const Tasks urgent;
     InTime inTime;
     const Offer offer;
@@ -82,13 +79,12 @@ private:
     double highest() const; // with room for roundings: a schedule that counts doesn't cost more
     Value mostGainOf(const Beginning& beginning, const Step& last) const;
     void findGain(Beginning& beginning) const;
+    Tasks waitingIn(const Beginning& beginning) const;
     std::vector<int> bestStarts(const Beginning& beginning, std::vector<SmallPlan::Order> orders) const;
     Value costOf(const Beginning& beginning, const std::vector<int>& starts) const;
     void keepBest(long& work);
     bool isCovered(const Beginning& beginning, const std::vector<int>& others, const std::vector<Beginning>& next);
     std::size_t keyOf(const Beginning& beginning) const;
-    bool covers(const Beginning& own, const Beginning& other) const;
-    bool waitsLike(const Beginning& own, const Beginning& other) const;
     void complete(const Beginning& beginning);
     void distrust(int trace);
 };

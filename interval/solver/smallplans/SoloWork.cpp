@@ -119,12 +119,7 @@ std::optional<Value> SoloWork::dearerBy(const std::vector<int>& own, const std::
     const Value more = ways[own[0]].costs.lines[0].cost - ways[others[0]].costs.lines[0].cost;
     for (std::size_t i = 0; i < own.size(); ++i) {
         const StartCosts &a = ways[own[i]].costs, &b = ways[others[i]].costs;
-        const auto isSame = [more](const CostLine& a, const CostLine& b) {
-            return a.begin == b.begin && a.slope == b.slope && a.cost == b.cost + more;
-        };
-        if (a.last != b.last || a.duration != b.duration ||
-            !std::equal(a.lines.begin(), a.lines.end(), b.lines.begin(), b.lines.end(), isSame))
-            return {};
+        if (!a.isParallelTo(b) || a.lines[0].cost != b.lines[0].cost + more) return {};
     }
     return more;
 }

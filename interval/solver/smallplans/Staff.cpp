@@ -86,6 +86,4 @@ Staff::Tasks Staff::occupy(People team, const std::vector<int>& places, int task
     return before;
 }
 
-int Staff::countWith(int task) const { return static_cast<int>(std::count(tasks.begin(), tasks.end(), task)); }
-
 } // namespace interval

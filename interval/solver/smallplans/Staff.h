@@ -27,7 +27,7 @@ public:
                                Tasks waiting) const;
     // Tells what they did last.
     Tasks occupy(People team, const std::vector<int>& places, int task, int finish);
-    int countWith(int task) const; // who did it last
+    int lastOf(int place) const { return tasks[place]; } // what he did last; negative: nothing
 
 private:
     static constexpr std::int8_t nothing = -1;

@@ -25,15 +25,15 @@ std::vector<SmallPlan::Bend> randomCosts(std::mt19937& random, int last) {
     return bends;
 }
 
-// The first tasks are the phase, if there is one. Some need several people, or the only machine; some are slower with
-// one team than with the other; some wait for the one before.
+// The first tasks are the phase, if there is one. Some need several people, or a machine; some are slower with one team
+// than with the other; one machine does as well as the other, but may cost more; some tasks wait for the one before.
 SmallPlan randomPlan(unsigned seed, int people) {
     std::mt19937 random(seed);
     SmallPlan plan;
     plan.isLong = true;
     plan.length = end;
-    plan.counts = {people, 1};
-    plan.holds = {0, 0};
+    plan.counts = {people, 1, 1};
+    plan.holds = {0, 0, 0};
     const int beginning = 2 * count, longest = pick(random, 4, 8);
     const bool hasPhase = pick(random, 0, 1) > 0;
     plan.lags.assign(beginning + 1, std::vector<int>(beginning + 1, SmallPlan::noOrder));
@@ -50,6 +50,13 @@ SmallPlan randomPlan(unsigned seed, int people) {
             next.ways.push_back({crew, duration, {}, {0}, randomCosts(random, last)});
             start.add(last);
             finish.add(duration);
+        }
+        if (next.crews.size() > 1 && pick(random, 0, 3) > 0) {
+            next.crews.push_back({{2, 1}});
+            next.ways.push_back(next.ways.back());
+            next.ways.back().crew = 2;
+            const int more = pick(random, 0, 2);
+            for (SmallPlan::Bend& bend : next.ways.back().bends) bend.cost += more;
         }
         plan.tasks.push_back(next);
         plan.windows.insert(plan.windows.end(), {start, finish});
