@@ -4,6 +4,12 @@
 #include <numeric>
 #include <tuple>
 
+namespace {
+
+constexpr int asksAfter = 64; // items, whether to stop
+
+} // namespace
+
 PlanRepair::PlanRepair(const ProjectPlan& plan, std::function<bool()> stops)
     : plan_(plan),
       stops_(std::move(stops)),
@@ -19,8 +25,11 @@ bool PlanRepair::Take(const Schedule& schedule, Time aim) {
     choices_ = schedule.choices;
     open_.clear();
     places_.Follow(&choices_);
-    for (const int item : FindOpen(schedule.starts))
+    int tried = 0;
+    for (const int item : FindOpen(schedule.starts)) {
+        if (++tried % asksAfter == 0 && stops_()) return false;
         if (!Follow(item, schedule.starts[ItemAt(item).first])) open_.push_back(item);
+    }
     places_.Follow(nullptr);
     std::sort(open_.begin(), open_.end(), [this](int a, int b) { return ranks_[a] > ranks_[b]; });
     fewest_ = open_.size();
@@ -91,7 +100,6 @@ PlanRepair::Schedule PlanRepair::Result() const {
 // ---- the search
 
 bool PlanRepair::GoOn(long work) {
-    constexpr int asksAfter = 64;
     for (const long end = Work() + work; !open_.empty() && Work() < end;) {
         prices_.Waver();
         if (++steps_ % asksAfter == 0) {
