@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <tuple>
+#include <utility>
 
 namespace {
 
@@ -25,16 +26,20 @@ PlanSearch::PlanSearch(const ProjectPlan& plan, std::function<bool()> stops)
 // all. Where late ones can be mended soon, two are enough.
 bool PlanSearch::FindFirst(Time aim) {
     const bool areTwoEnough = repair_ && plan_.holds.empty();
-    for (const Time end : {aim, ProjectPlan::never, -ProjectPlan::never})
+    std::vector<Time> before;
+    for (const Time end : {aim, ProjectPlan::never, -ProjectPlan::never}) {
+        const std::vector<Time> starts = StartsFor(end);
+        if (plan_.knots.empty() && starts == std::exchange(before, starts)) continue; // it would be the same again
         for (const Preference preference : {Preference::ownWork, Preference::waiting}) {
             if (HasSchedule()) return true;
             if (areTwoEnough && (preference != Preference::ownWork || end < 0)) continue;
-            if (!list_.Run(StartsFor(end), preference, {})) continue;
+            if (!list_.Run(starts, preference, {})) continue;
             Schedule first = list_.Result();
             if (first.lateness > 0 && !areTwoEnough) Tighten(first, {});
             Keep(std::move(first));
             if (stops_()) return HasSchedule();
         }
+    }
     return HasSchedule();
 }
 
