@@ -194,12 +194,14 @@ bool PlanReader::chooseSteps() {
     return true;
 }
 
-// Where only a length counts, no stock matters: all may lie behind the last date.
+// Where only a length counts, no stock matters: all may lie behind the last date. To look at many exceptions one by one
+// takes longer than to look between all steps.
 void PlanReader::lookBesideSteps() {
+    constexpr std::size_t mostExceptions = 8;
     WholeSteps steps(core, objective, plan.step, dates->end);
     const std::optional<Value> moments = steps.momentsBeside();
     if (plan.isAnywhere) steps.exceptions.clear();
-    if (!moments || (extent.exceptions && !steps.exceptions.empty())) return;
+    if (!moments || steps.exceptions.size() > (extent.exceptions ? 0 : mostExceptions)) return;
     plan.beside = *moments;
     plan.exceptions = std::move(steps.exceptions);
 }
