@@ -72,14 +72,16 @@ PhasedSchedules::PhasedSchedules(const SmallPlan& plan)
 
 // ---- parts
 
+static int middleOf(SmallPlan::Window window) { return window.first + (window.last - window.first) / 2; }
+
 bool PhasedSchedules::run(Core& core, Value below, long& work) {
     limit = std::min(limit, below);
     while (schedules || !open.empty()) {
         if (work <= 0 || core.stopped()) return false;
         if (!schedules)
             beginNext(work);
-        else if (schedules->run(core, limit, work) && std::exchange(schedules, nullptr)->gaveUp())
-            divide();
+        else if (schedules->run(core, limit, work))
+            endPart();
     }
     return true;
 }
@@ -105,10 +107,9 @@ void PhasedSchedules::beginNext(long& work) {
     tune(work);
     if (part.least >= limit) return;
     if (!plan.ends.empty())
-        if (const auto [first, last] = part.windows[beginning]; last - first > 2 * prices.stepLength()) return divide();
-    schedules = std::make_unique<PromptSchedules>(
-        withoutPhase, waysOf, prices, part.windows, urgent,
-        [this](const std::vector<int>& chosen, const auto& inTurn) { return offer(chosen, inTurn); });
+        if (const auto [first, last] = part.windows[beginning]; last - first > prices.stepLength())
+            return divide(middleOf(part.windows[beginning]));
+    schedules = std::make_unique<PromptSchedules>(withoutPhase, waysOf, prices, part.windows, urgent);
 }
 
 void PhasedSchedules::tune(long& work) {
@@ -138,9 +139,7 @@ LongPlanPrices::Starts PhasedSchedules::startsOf(const Windows& windows) const {
     return starts;
 }
 
-void PhasedSchedules::divide() {
-    const auto [first, last] = part.windows[beginning];
-    const int moment = first + (last - first) / 2;
+void PhasedSchedules::divide(int moment) {
     Part early = part, late = std::move(part);
     early.windows[beginning].last = moment;
     late.windows[beginning].first = moment + 1;
@@ -148,12 +147,31 @@ void PhasedSchedules::divide() {
     add(std::move(late));
 }
 
-// The cheapest times for who does what in which order, if they count.
-Value PhasedSchedules::offer(const std::vector<int>& chosen, const std::vector<SmallPlan::Order>& inTurn) {
+// Where the best schedule there leaves room for the beginning of the phase, it is one of the whole plan.
+void PhasedSchedules::endPart() {
+    const std::unique_ptr<PromptSchedules> best = std::move(schedules);
+    if (best->cost >= limit) return;
+    offer(*best);
+    if (best->cost >= limit) return;
+    part.least = best->cost;
+    const auto timeOf = [&](int time) {
+        const int task = plan.taskOf(time);
+        return best->starts[task] + (plan.isFinish(time) ? waysOf[task][best->ways[task]].costs.duration : 0);
+    };
+    auto [first, last] = part.windows[beginning];
+    for (const auto& [before, after, lag] : plan.orders) {
+        if (after == beginning) first = std::max(first, timeOf(before) + lag);
+        if (before == beginning) last = std::min(last, timeOf(after) - lag);
+    }
+    divide(middleOf({last, first - 1}));
+}
+
+// The cheapest times for who does what in which order.
+void PhasedSchedules::offer(const PromptSchedules& best) {
     std::vector<const StartCosts*> costs;
     std::vector<int> own;
     for (int task = 0; task < plan.size(); ++task) {
-        const auto& [number, costsOfWay] = waysOf[task][chosen[task]];
+        const auto& [number, costsOfWay] = waysOf[task][best.ways[task]];
         costs.push_back(&costsOfWay);
         own.push_back(number);
     }
@@ -162,8 +180,7 @@ Value PhasedSchedules::offer(const std::vector<int>& chosen, const std::vector<S
         ofPhase = StartCosts::of(end.bends, 0)[0];
         costs.push_back(&ofPhase);
     }
-    findCheaper(costs, inTurn, std::move(own));
-    return limit;
+    findCheaper(costs, best.inTurn, std::move(own));
 }
 
 } // namespace interval

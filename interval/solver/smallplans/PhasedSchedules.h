@@ -9,11 +9,10 @@ namespace interval {
 // those of a phase that is to be as short as possible.
 //
 // If it were known when the phase begins, each of its tasks had a first start and a last finish, and none of them would
-// mind the others any more: PromptSchedules goes through the schedules for that. So it is asked for a part of them at a
-// time: those whose phase begins within a window. There the phase may seem to have a little more time than it has, so
-// each schedule that it offers gets the cheapest times with the phase. Where too many cost more than it seemed, the
-// window is halved (branch and bound). Mostly prices alone tell that a part is too dear. Where there is no phase, but
-// little time to spare for all tasks, one part is enough.
+// mind the others any more: PromptSchedules finds the cheapest schedule for that. So it is asked for a part of all
+// schedules at a time: those whose phase begins within a window. Where the best one there takes too long for the phase,
+// the window is halved between what its first and its last task ask for (branch and bound). Mostly prices alone tell
+// that a part is too dear. Where there is no phase, but little time to spare for all tasks, one part is enough.
 class PhasedSchedules final : public LongSchedules {
 public:
     static bool suits(const SmallPlan& plan); // a long one
@@ -46,8 +45,9 @@ private:
     void beginNext(long& work);
     LongPlanPrices::Starts startsOf(const Windows& windows) const;
     void tune(long& work);
-    Value offer(const std::vector<int>& chosen, const std::vector<SmallPlan::Order>& inTurn);
-    void divide();
+    void endPart();
+    void offer(const PromptSchedules& best);
+    void divide(int moment);
 };
 
 } // namespace interval

@@ -5,26 +5,16 @@
 namespace interval {
 
 PromptSchedules::PromptSchedules(const SmallPlan& plan, const Placements::Ways& ways, const LongPlanPrices& prices,
-                                 std::vector<SmallPlan::Window> windows, Tasks urgent, Offer offer)
+                                 std::vector<SmallPlan::Window> windows, Tasks urgent)
     : plan(plan),
       prices(prices),
       placements(plan, ways, std::move(windows)),
       dominance(plan, placements),
       urgent(urgent),
       inTime(plan, placements.windows, urgent),
-      offer(std::move(offer)) {
-    begin();
-}
-
-void PromptSchedules::begin() {
-    layer = {{{placements.begin(), 0, 0, {}, {}}, -1}};
-    traces.clear();
-    misled = 0;
-    isOver = true;
-}
+      layer{{placements.begin(), 0, 0, {}, {}}} {}
 
 bool PromptSchedules::run(Core& core, Value below, long& work) {
-    constexpr int mostMisled = 2000;
     limit = std::min(limit, below);
     while (!layer.empty()) {
         for (; position < layer.size(); ++position) {
@@ -32,7 +22,6 @@ bool PromptSchedules::run(Core& core, Value below, long& work) {
             goOnFrom(static_cast<int>(position), work);
         }
         keepBest(work);
-        if (layer.empty() && !isOver && misled <= mostMisled) begin();
     }
     return true;
 }
@@ -165,19 +154,13 @@ Value PromptSchedules::costOf(const Beginning& beginning, const std::vector<int>
 
 void PromptSchedules::complete(const Beginning& beginning) {
     std::vector<SmallPlan::Order> orders = placements.ordersOf(beginning);
-    const Value sum = costOf(beginning, bestStarts(beginning, orders));
+    std::vector<int> times = bestStarts(beginning, orders);
+    const Value sum = costOf(beginning, times);
     if (sum >= limit) return;
-    limit = std::min(limit, offer({beginning.ways.begin(), beginning.ways.begin() + plan.size()}, orders));
-    if (sum < limit) distrust(beginning.trace);
-}
-
-// It costs more than it seemed: those that led there no longer cover others.
-void PromptSchedules::distrust(int trace) {
-    ++misled;
-    for (; trace >= 0; trace = traces[trace].before) {
-        misleading.insert(traces[trace].key);
-        isOver = isOver && !traces[trace].covers;
-    }
+    limit = cost = sum;
+    starts = std::move(times);
+    inTurn = std::move(orders);
+    ways.assign(beginning.ways.begin(), beginning.ways.begin() + plan.size());
 }
 
 // ---- which ones go on
@@ -194,38 +177,14 @@ void PromptSchedules::keepBest(long& work) {
         dominance.sortPeople(beginning);
         std::vector<int>& others = known[beginning.undone];
         work -= static_cast<long>(others.size()) / comparedAtOnce;
-        if (isCovered(beginning, others, next)) continue;
-        const std::size_t key = keyOf(beginning);
-        traces.push_back({beginning.trace, key, misleading.contains(key)});
-        beginning.trace = static_cast<int>(traces.size()) - 1;
+        const auto covers = [&](int other) { return dominance.covers(next[other], beginning); };
+        if (std::any_of(others.begin(), others.end(), covers)) continue;
         others.push_back(static_cast<int>(next.size()));
         next.push_back(beginning);
     }
     layer = std::move(next);
     steps.clear();
     position = 0;
-}
-
-bool PromptSchedules::isCovered(const Beginning& beginning, const std::vector<int>& others,
-                                const std::vector<Beginning>& next) {
-    const auto covering = std::find_if(others.begin(), others.end(), [&](int other) {
-        return !traces[next[other].trace].misleads && dominance.covers(next[other], beginning);
-    });
-    if (covering == others.end()) return false;
-    traces[next[*covering].trace].covers = true;
-    return true;
-}
-
-// Of who does what, when and after whom.
-std::size_t PromptSchedules::keyOf(const Beginning& beginning) const {
-    constexpr std::size_t factor = 0x9e3779b97f4a7c15; // spreads the bits
-    std::size_t key = beginning.undone;
-    for (int task = 0; task < plan.size(); ++task) {
-        if (beginning.isUndone(task)) continue;
-        for (const int part : {beginning.starts[task], int{beginning.ways[task]}, int{beginning.before[task]}})
-            key = std::rotl((key ^ static_cast<std::size_t>(part)) * factor, 31);
-    }
-    return key;
 }
 
 } // namespace interval

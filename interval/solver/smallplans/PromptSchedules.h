@@ -3,12 +3,10 @@
 #include "interval/solver/smallplans/Dominance.h"
 #include "interval/solver/smallplans/InTime.h"
 #include "interval/solver/smallplans/LongPlanPrices.h"
-#include <functional>
-#include <unordered_set>
 
 namespace interval {
 
-// Goes through the cheap schedules of a long plan without phases, whose times lie in some windows.
+// Finds the cheapest schedule of a long plan without phases, whose times lie in some windows.
 //
 // Tasks are placed in the order of their starts, each as soon as its people are free: first all ways to place one task,
 // from these all ways to place two, and so on. Once all are placed, some may gain by waiting (CheapestTimes). One way
@@ -17,26 +15,22 @@ namespace interval {
 //
 // Who would gain by waiting may do so later, as far as those after him let it. So a way counts for no more than it
 // would cost if nobody came after it.
-//
-// A schedule may cost more than it seems here, as a phase takes too long in it. Then the beginnings that led to it were
-// no reason to leave out others: it goes through all again, and they no longer are.
 class PromptSchedules {
 public:
     using Tasks = Staff::Tasks;
 
-    // Takes a schedule: who does what, as the ways were given, and who comes after whom. Tells what still counts: only
-    // what costs less.
-    using Offer = std::function<Value(const std::vector<int>& ways, const std::vector<SmallPlan::Order>& inTurn)>;
-
     // The prices are those for these windows. It is hard to be over with some tasks in time.
     PromptSchedules(const SmallPlan& plan, const Placements::Ways& ways, const LongPlanPrices& prices,
-                    std::vector<SmallPlan::Window> windows, Tasks urgent, Offer offer);
+                    std::vector<SmallPlan::Window> windows, Tasks urgent);
     PromptSchedules(const PromptSchedules&) = delete; // its members look at each other
 
-    // Offers all schedules that cost less than that, but for those that are no better than another one. False: paused,
-    // as the work is done.
+    // Looks for schedules that cost less than that. False: paused, as the work is done.
     bool run(Core& core, Value below, long& work);
-    bool gaveUp() const { return !isOver; } // too many cost more than it seemed
+
+    Value cost = SmallPlan::impossible;
+    std::vector<int> starts;
+    std::vector<int> ways;                // by task, as they were given
+    std::vector<SmallPlan::Order> inTurn; // between starts: somebody does one task after the other
 
 private:
     struct Step {
@@ -44,14 +38,7 @@ private:
         int from; // number of the beginning before
         Placements::Step next;
     };
-    struct Trace { // of a beginning
-        int before;
-        std::size_t key;
-        bool misleads, covers = false; // others
-    };
-    struct Beginning : Dominance::Beginning {
-        int trace; // its number; negative: none
-    };
+    using Beginning = Dominance::Beginning;
 
     const SmallPlan& plan;
     const LongPlanPrices& prices;
@@ -59,18 +46,12 @@ private:
     Dominance dominance;
     const Tasks urgent;
     InTime inTime;
-    const Offer offer;
     Value limit = SmallPlan::impossible;
 
     std::vector<Beginning> layer; // all with as many tasks placed
     std::size_t position = 0;     // the next one from which it goes on
     std::vector<Step> steps;      // to the next layer
-    std::vector<Trace> traces;
-    std::unordered_set<std::size_t> misleading; // keys
-    int misled = 0;                             // so often
-    bool isOver = true;                         // nothing was left out because of a beginning that misleads
 
-    void begin();
     void goOnFrom(int number, long& work);
     void tryStep(Step step, long& work);
     Beginning after(const Step& step) const;
@@ -83,10 +64,7 @@ private:
     std::vector<int> bestStarts(const Beginning& beginning, std::vector<SmallPlan::Order> orders) const;
     Value costOf(const Beginning& beginning, const std::vector<int>& starts) const;
     void keepBest(long& work);
-    bool isCovered(const Beginning& beginning, const std::vector<int>& others, const std::vector<Beginning>& next);
-    std::size_t keyOf(const Beginning& beginning) const;
     void complete(const Beginning& beginning);
-    void distrust(int trace);
 };
 
 } // namespace interval

@@ -1,6 +1,7 @@
 #include "interval/solver/smallplans/PhasedSchedules.h"
 #include "interval/solver/tests/support/AllSchedules.h"
 #include <gtest/gtest.h>
+#include <numeric>
 #include <random>
 
 using namespace interval;
@@ -77,7 +78,11 @@ SmallPlan randomPlan(unsigned seed, int people) {
 } // namespace
 
 TEST(PhasedSchedules, CostLeastOfAll) {
-    for (unsigned seed = 0; seed < 1000; ++seed) {
+    std::vector<unsigned> seeds(1000);
+    std::iota(seeds.begin(), seeds.end(), 0u);
+    seeds.insert(seeds.end(),
+                 {5782, 37190}); // cheaper ones seem to exist as long as the phase may take a little longer
+    for (const unsigned seed : seeds) {
         const SmallPlan plan = randomPlan(seed, seed % 2 ? 2 : 5);
         AllSchedules all(plan);
         Core core;
