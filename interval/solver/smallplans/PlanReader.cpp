@@ -29,10 +29,10 @@ std::optional<SmallPlan> PlanReader::read() {
     if (!chooseSteps() || (hasOneCost && !plan.isLong) || !readTasks() || !chooseUnit()) return {};
     readOrders();
     readPhases();
-    const bool hasBeginning = !plan.isAnywhere && plan.parts == 1 && addBeginning();
+    if (!plan.isAnywhere && plan.parts == 1) addBeginning();
     if (!plan.isAnywhere && !plan.isLong) readRations(); // they speak of dates; a long plan doesn't look at them
     if (!plan.narrow() || !plan.joinAlike()) return {};
-    if (hasBeginning) leaveOutLooseBeginning();
+    while (!plan.isAnywhere && !plan.ends.empty() && isLastEndLoose()) leaveOutLastEnd();
     if (plan.isLong && (hasOneCost || plan.isAnywhere) && !LongPlanSearch::goesThrough(plan)) return {};
     return std::move(plan);
 }
@@ -429,7 +429,7 @@ void PlanReader::readOrders() {
 
 // Tasks may have to lie close to each other, like those of a phase whose length is limited. Then it has a beginning of
 // its own, and each task is tied to that one instead of to all others.
-bool PlanReader::addBeginning() {
+void PlanReader::addBeginning() {
     const auto lag = [&](int from, int to) { return from == to ? 0 : plan.lags[from][to]; };
     const auto areClose = [&](int i, int j) {
         const int first = SmallPlan::startOf(i), second = SmallPlan::startOf(j);
@@ -443,7 +443,7 @@ bool PlanReader::addBeginning() {
                 close.push_back(j);
         if (close.size() > phase.size()) phase = std::move(close);
     }
-    if (phase.size() < 3 || plan.ends.size() == SmallPlan::mostEnds) return false;
+    if (phase.size() < 3 || plan.ends.size() == SmallPlan::mostEnds) return;
     std::vector<int> after(plan.times() + 1, SmallPlan::noOrder);
     for (int other = 0; other < plan.times(); ++other) {
         int before = plan.length;
@@ -460,16 +460,26 @@ bool PlanReader::addBeginning() {
         plan.ends.back().bends = {{0, 0}, {plan.length, 0}};
     else
         plan.ends.back() = SmallPlan::End(std::vector<Value>(plan.length, 0), Extreme::none);
-    return true;
 }
 
-// The tasks may lie so close in any case: then no order is left from or to it.
-void PlanReader::leaveOutLooseBeginning() {
-    const int beginning = plan.times() - 1;
-    const auto isTied = [&](const SmallPlan::Order& order) {
-        return order.first == beginning || order.second == beginning;
+// No order is left from or to the last end, and it costs nothing where it can be: like that of a project whose length
+// is known by now, or the beginning of tasks that lie so close in any case.
+bool PlanReader::isLastEndLoose() const {
+    const int time = plan.times() - 1;
+    const auto [first, last] = plan.windows[time];
+    const auto isTied = [&](const SmallPlan::Order& order) { return order.first == time || order.second == time; };
+    const auto isFree = [&](const SmallPlan::Bend& bend) {
+        return bend.cost == 0 && bend.start >= first && bend.start <= last;
     };
-    if (std::any_of(plan.orders.begin(), plan.orders.end(), isTied)) return;
+    const auto costs = [](Value cost) { return cost > 0; };
+    const SmallPlan::End& end = plan.ends.back();
+    const bool costsNothing =
+        plan.isLong ? std::any_of(end.bends.begin(), end.bends.end(), isFree)
+                    : end.extreme == Extreme::none && std::none_of(end.early.begin(), end.early.end(), costs);
+    return costsNothing && std::none_of(plan.orders.begin(), plan.orders.end(), isTied);
+}
+
+void PlanReader::leaveOutLastEnd() {
     plan.ends.pop_back();
     plan.windows.pop_back();
     plan.lags.pop_back();

@@ -51,8 +51,9 @@ private:
     void readOrders();
     void readPhases();
     bool isNeedless(int kind) const;
-    bool addBeginning();
-    void leaveOutLooseBeginning();
+    void addBeginning();
+    bool isLastEndLoose() const;
+    void leaveOutLastEnd();
     void readRations();
 };
 
