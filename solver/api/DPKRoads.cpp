@@ -5,6 +5,7 @@
 #include "solver/api/DPKExtGeoObject.h"
 #include "solver/api/DPKSolving.h"
 #include "solver/api/DPKWriteBack.h"
+#include "solver/api/vanished_sides.h"
 
 #include <algorithm>
 #include <cmath>
@@ -47,7 +48,8 @@ int DPKRoads::ApplyChanges() {
     if (didAllHold && result == DPKDone && doesAllHold()) result = keepArcsOpen();
     // One that was stopped early has left the status of the solve before.
     const bool holds = result != DPKStopped && doesAllHold();
-    if (result == DPKDone && !holds && ((wasSolved && isAnyMovedInVain()) || isAnyOutOfSight())) {
+    if (result == DPKDone && !holds &&
+        ((wasSolved && isAnyMovedInVain()) || isAnyOutOfSight() || DPKIsAnySideGone(context_))) {
         solving_.ReturnToDrawing();
         writeBack_.Write(true);
     }

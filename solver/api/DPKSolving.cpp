@@ -4,6 +4,7 @@
 #include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
+#include "solver/api/vanished_sides.h"
 #include "solver/core/DPKCommonPerps.h"
 #include "solver/core/DPKIntFigures.h"
 
@@ -86,7 +87,7 @@ int DPKSolving::Try(bool clustering, std::span<DPKExtConstraint* const> leftOut,
     if (result != DPKDone && result != DPKNotSolved) return result;
     Place(result == DPKDone);
     writeBack_.JudgeAllAnew();
-    if (writeBack_.Write(forgetChanges)) {
+    if (writeBack_.Write(forgetChanges) && !DPKIsAnySideGone(context_)) {
         context_.ClearStatusBits(DPKStatus::Violated);
         context_.SetStatusBits(DPKStatus::Satisfied);
         if (leftOut.empty()) {

@@ -102,6 +102,7 @@ public:
     // Everything that is there now holds.
     void NoteSolved() { solvedNumber_ = number_; }
     bool WasThereWhenSolved(const DPKIntObject& object) const;
+    bool WasEverSolved() const { return solvedNumber_ > 0; }
 
     // The lists of all clusters, by number.
     DPKMemberListBase* MemberList(uint32_t number) const { return memberLists_[number]; }

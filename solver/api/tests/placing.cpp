@@ -374,6 +374,33 @@ TEST_F(Placing, ParallelLinesThatAreDrawnBackStayThere) {
     }
 }
 
+// The slanted side of a trapezium can't be parallel to its floor. If the upright one had no length, all would hold.
+TEST_F(Placing, NoSideVanishesToAgreeWithAnotherDirection) {
+    const std::vector<DPKHandle> corners{FixedPoint(0, 0), Point(10, 0), Point(7, 6), Point(0, 6)};
+    std::vector<DPKHandle> sides;
+    for (const int i : {0, 1, 2, 3}) {
+        const DPKHandle from = corners[i], to = corners[(i + 1) % 4];
+        sides.push_back(Line(X(from), Y(from), X(to) - X(from), Y(to) - Y(from)));
+        for (const DPKHandle end : {from, to}) DPKCreateIncidence(context, end, sides.back());
+    }
+    for (const int level : {0, 2}) DPKCreateHorizontality(context, sides[level]);
+    ExpectSolved();
+    const std::vector<double> before = Places(corners);
+    for (const bool isAngle : {false, true}) {
+        const DPKHandle wrong = isAngle ? DPKCreateAngle(context, 0, sides[0], sides[1])
+                                        : DPKCreateParallelity(context, sides[0], sides[1]);
+        EXPECT_FALSE(Solve() & DPK_STATUS_SATISFIED);
+        EXPECT_FALSE(DPKGetObjectState(context, wrong) & DPK_STATE_SATISFIED);
+        EXPECT_EQ(Places(corners), before);
+        DPKRemoveObject(context, wrong);
+        ExpectSolved();
+        EXPECT_EQ(Places(corners), before);
+    }
+    DPKCreateParallelity(context, sides[0], sides[1]);
+    DPKCreateDistance(context, 0, corners[0], corners[3]); // but who asks for it gets it
+    ExpectSolved();
+}
+
 // Its points lie close together and are drawn a little off: they say less about directions than the long lines do.
 TEST_F(Placing, ASmallArcTurnsNoLongLine) {
     const DPKHandle start = FixedPoint(10, 0), from = Point(0, 3.5), to = Point(-1.3, 2), end = Point(2.2, -9);
