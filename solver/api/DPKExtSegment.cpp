@@ -60,19 +60,7 @@ Geo2DLine DPKExtSegment::GetLinePlace() const {
 }
 
 bool DPKExtSegment::FollowEnds() {
-    if (GetDependents().empty()) return false;
-    const Geo2DPoint start = solvedEnd(0), end = solvedEnd(1);
-    const auto isOnLine = [this](const Geo2DPoint& point) {
-        return std::abs(Geo2DPointLineDistance(&point, &line_->Place())) <= context_.LinearTolerance();
-    };
-    if (isOnLine(start) && isOnLine(end)) return false;
-    // It goes on pointing the same way: constraints count on its direction.
-    Geo2DLine place = lineThrough(start, end);
-    if (place.cos * line_->Place().cos + place.sin * line_->Place().sin < 0)
-        place = {{-place.cos, -place.sin}, -place.d};
-    line_->SetValues(place);
-    line_->NotifyChanged();
-    return true;
+    return !GetDependents().empty() && line_->FollowEnds(solvedEnd(0), solvedEnd(1), context_.LinearTolerance());
 }
 
 Geo2DPoint DPKExtSegment::solvedEnd(int index) const {

@@ -153,7 +153,7 @@ void DPKSolving::leaveJoints(const DPKExtObject& removed) {
 }
 
 int DPKSolving::refreshEdited() {
-    writeBack_.MoveSegmentsWithEnds();
+    writeBack_.MoveLinesWithEnds();
     if (!edited_.empty()) context_.CommonPerps().Follow();
     for (DPKExtConstraint* constraint : edited_)
         if (!constraint->IsLeftToRigidSet())

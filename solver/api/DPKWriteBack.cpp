@@ -3,7 +3,9 @@
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
 #include "solver/api/DPKExtSegment.h"
+#include "solver/api/shared_points.h"
 #include "solver/core/DPKClusterDrag.h"
+#include "solver/core/DPKIntPoint.h"
 
 #include <algorithm>
 #include <utility>
@@ -109,15 +111,41 @@ bool DPKWriteBack::judgeRigidSets() {
 void DPKWriteBack::Restore() {
     areStatesTrue_ = false;
     objects_.ForEach<DPKExtGeoObject>([](DPKExtGeoObject& object) { object.RestoreParams(); });
-    MoveSegmentsWithEnds();
+    MoveLinesWithEnds();
     objects_.ForEach<DPKExtConstraint>([](DPKExtConstraint& constraint) { constraint.InitFromGeometry(); });
 }
 
-void DPKWriteBack::MoveSegmentsWithEnds() {
+void DPKWriteBack::MoveLinesWithEnds() {
     for (DPKHandle handle = objects_.First(DPK_SEGMENT, 0); handle; handle = objects_.Next(DPK_SEGMENT, 0, handle)) {
         auto& segment = static_cast<DPKExtSegment&>(*objects_.Get(handle));
         if (!segment.FollowEnds()) continue;
         for (DPKExtConstraint* constraint : segment.GetConstraints()) context_.RefreshBeforeSolve(*constraint);
+    }
+    for (DPKHandle handle = 1; handle < objects_.End(); ++handle) {
+        if (!objects_.RecordOf(handle).joinsPoints) continue;
+        const DPKExtObject& join = *objects_.Get(handle);
+        for (int i = 0; i < join.GetRefCount(); ++i)
+            if (objects_.KindOf(join.GetRef(i)) == DPK_POINT)
+                moveLinesWithJoined(*objects_.GetGeometry(join.GetRef(i)));
+    }
+}
+
+// A point that was drawn elsewhere than the one that it is joined with takes along the sides that end in it.
+void DPKWriteBack::moveLinesWithJoined(const DPKExtGeoObject& point) {
+    const Geo2DPoint drawn{point.GetParam(0), point.GetParam(1)};
+    if (Geo2DPointsDistance(&drawn, &point.GetIntPoint()->Representative()->Place()) <= context_.LinearTolerance())
+        return;
+    for (const DPKExtConstraint* incidence : point.GetConstraints()) {
+        if (incidence->GetKind() != DPK_INCIDENCE) continue;
+        const bool isFirst = incidence->GetRef(0) == point.GetHandle();
+        const DPKExtGeoObject& line = *context_.GetGeoObject(incidence->GetRef(isFirst));
+        if (line.GetKind() != DPK_LINE || line.IsInRigidSet()) continue;
+        const std::vector<DPKIntPoint*> ends = DPKFindPointsOn(context_, line);
+        if (ends.size() != 2 ||
+            !line.GetIntLine()->FollowEnds(ends[0]->Representative()->Place(), ends[1]->Representative()->Place(),
+                                           context_.LinearTolerance()))
+            continue;
+        for (DPKExtConstraint* constraint : line.GetConstraints()) context_.RefreshBeforeSolve(*constraint);
     }
 }
 

@@ -29,9 +29,9 @@ public:
 
     // The geometry as it was when the solve began.
     void Restore();
-    // A polyline's lines go where its points were moved, or stayed when a solve failed: solved as they stand, they
-    // would pull the points along.
-    void MoveSegmentsWithEnds();
+    // A polyline's lines go where its points were moved, or stayed when a solve failed, and a line with two points
+    // where these were joined with others: solved as they stand, they would pull the points along.
+    void MoveLinesWithEnds();
 
     // --- the steps of a drag ---
     // The last step has shown what the drag can move.
@@ -43,6 +43,7 @@ public:
     const std::vector<DPKHandle>& MovingConstraints() const { return moving_.constraints; }
 
 private:
+    void moveLinesWithJoined(const DPKExtGeoObject& point);
     void write(DPKExtGeoObject& object, bool forgetChanges);
     bool holdsAsBefore(const DPKExtConstraint& constraint, bool forgetChanges);
     bool mayHaveMoved(DPKHandle unchanged) const;

@@ -7,6 +7,19 @@ Geo2DPoint DPKIntLine::DrawnAt() const {
     return {drawnAt_.x - off * Place().cos, drawnAt_.y - off * Place().sin};
 }
 
+bool DPKIntLine::FollowEnds(const Geo2DPoint& from, const Geo2DPoint& to, double tolerance) {
+    const auto isOnLine = [&](const Geo2DPoint& point) {
+        return std::abs(Geo2DPointLineDistance(&point, &Place())) <= tolerance;
+    };
+    const double length = Geo2DPointsDistance(&from, &to);
+    if (length <= tolerance || (isOnLine(from) && isOnLine(to))) return false;
+    Geo2DDirection normal{(from.y - to.y) / length, (to.x - from.x) / length};
+    if (normal.cos * Place().cos + normal.sin * Place().sin < 0) normal = {-normal.cos, -normal.sin};
+    SetValues(Geo2DLine{normal, normal.cos * from.x + normal.sin * from.y});
+    NotifyChanged();
+    return true;
+}
+
 void DPKIntLine::Transform(DPKValues* values, const Geo2DMotion& motion) const {
     Geo2DApplyToLine(&values->line, &motion);
 }

@@ -21,6 +21,8 @@ public:
     double Reach() const { return reach_; }
     void ReachTo(const Geo2DPoint& point) { reach_ = std::max(reach_, Geo2DPointsDistance(&drawnAt_, &point)); }
     void ForgetReach() { reach_ = 0; }
+    // Passes both points from now on, and goes on pointing the same way. False when it did so already, or they are one.
+    bool FollowEnds(const Geo2DPoint& from, const Geo2DPoint& to, double tolerance);
     void Transform(DPKValues* values, const Geo2DMotion& motion) const override;
 
     int VariableCount() const override { return 3; }

@@ -374,6 +374,24 @@ TEST_F(Placing, ParallelLinesThatAreDrawnBackStayThere) {
     }
 }
 
+// The end of a side is tied to that of an arc, from however far: it goes there, and nothing else moves.
+TEST_F(Placing, TiedEndsTakeAlongOnlyTheirSide) {
+    for (const double gap : {1, 8, 20}) {
+        SCOPED_TRACE(gap);
+        const DPKHandle arc = Circle(0, 0, 5), begin = Point(5, 0), end = Point(3, 4);
+        const DPKHandle side = Line(5, 0.1, gap - 2, 3.9), ends[] = {Point(5, 0.1), Point(3 + gap, 4)};
+        for (const DPKHandle point : {begin, end}) DPKCreateIncidence(context, point, arc);
+        for (const DPKHandle point : ends) DPKCreateIncidence(context, point, side);
+        ExpectSolved();
+        DPKCreateIncidence(context, ends[0], begin);
+        DPKCreateIncidence(context, ends[1], end);
+        ExpectSolved();
+        ExpectAt(ends[0], 5, 0);
+        ExpectAt(ends[1], 3, 4);
+        ExpectAt(arc, 0, 0);
+    }
+}
+
 // The slanted side of a trapezium can't be parallel to its floor. If the upright one had no length, all would hold.
 TEST_F(Placing, NoSideVanishesToAgreeWithAnotherDirection) {
     const std::vector<DPKHandle> corners{FixedPoint(0, 0), Point(10, 0), Point(7, 6), Point(0, 6)};
