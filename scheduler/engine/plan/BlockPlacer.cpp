@@ -161,13 +161,14 @@ ProjectPlan::Time BlockPlacer::FirstFit(Time start) {
     return start;
 }
 
-// What one of them takes, the next doesn't find. What they give comes along with them, however long they wait.
+// What one of them takes, the next doesn't find. What they give each other, they needn't find.
 ProjectPlan::Time BlockPlacer::FirstStocked(const std::vector<ProjectPlan::StockUse>& uses, Time start) {
     std::vector<std::pair<int, StockLevels>> before; // by stock
     Time fit = start;
     for (std::size_t i = 0; i < uses.size(); ++i) {
-        const ProjectPlan::StockUse& use = uses[i];
-        if (use.amount < 0) continue;
+        ProjectPlan::StockUse use = uses[i];
+        use.amount -= use.own;
+        if (use.amount <= 0) continue;
         const Time begin = BeginOf(use, start);
         fit += stocks_[use.stock].FirstFit(begin, LengthOf(use), use.amount, use.taking) - begin;
         if (fit != start || i + 1 == uses.size()) break;

@@ -31,6 +31,8 @@ std::optional<ProjectPlan> PlanBuilder::Build(QXEScheduler& scheduler) {
     for (const QXEDiscreteResource* crew : scheduler.discretes) crew->AddTo(builder);
     for (ProjectPlan::Block& block : builder.plan_.blocks) AddUp(block.crews);
     for (const QXEQuantityResource* stock : scheduler.quantities) stock->AddTo(builder);
+    if (builder.plan_.isRefilled)
+        for (ProjectPlan::Block& block : builder.plan_.blocks) ShareOut(block.stocks);
     builder.ReadTakings();
     builder.Sort();
     for (const Job& job : builder.jobs_)
@@ -447,6 +449,34 @@ bool PlanBuilder::AddStockUse(const QXEJob* job, const QXEObject* stock, double 
     plan_.blocks[place.block].stocks.push_back(
         {{place.delay, known->shortest}, stocks_.at(stock), amount, taking, known->longest - known->shortest});
     return true;
+}
+
+// What some jobs of a block give, those behind them needn't find in the stock.
+void PlanBuilder::ShareOut(std::vector<ProjectPlan::StockUse>& uses) {
+    using Use = ProjectPlan::StockUse;
+    const auto momentsOf = [](const Use& use) { // the first and the last one
+        return std::pair{use.delay + (use.taking == ProjectPlan::Taking::atFinish ? use.duration : 0),
+                         use.delay + (use.taking == ProjectPlan::Taking::atStart ? 0 : use.duration)};
+    };
+    const auto timesOf = [](const Use& use) {
+        return use.taking == ProjectPlan::Taking::evenly ? double(use.duration) : 1;
+    };
+    std::stable_sort(uses.begin(), uses.end(), [&](const Use& a, const Use& b) {
+        return std::pair(a.amount > 0, momentsOf(a)) < std::pair(b.amount > 0, momentsOf(b));
+    });
+    for (const Use& gift : uses) {
+        if (gift.amount > 0) return;
+        double left = timesOf(gift) > 0 ? -gift.amount * timesOf(gift) : 0;
+        const auto [first, last] = momentsOf(gift);
+        for (Use& use : uses) {
+            const auto [begin, end] = momentsOf(use);
+            const double open = (use.amount - use.own) * timesOf(use);
+            if (use.stock != gift.stock || !(open > 0) || begin < first || end < last) continue;
+            const double shared = std::min(left, open);
+            left -= shared;
+            use.own += shared / timesOf(use);
+        }
+    }
 }
 
 void PlanBuilder::RaiseStock(const QXEObject* stock, double amount) {

@@ -105,6 +105,7 @@ private:
     ProjectPlan::Hold& HoldOf(Job& parent);
     void AddPeopleUse(Job& job, ProjectPlan::PeopleUse use);
     static void AddUp(std::vector<ProjectPlan::CrewUse>& uses);
+    static void ShareOut(std::vector<ProjectPlan::StockUse>& uses);
     void ReadTakings();
     void Sort();
     void FindNeighbours(const Job& parent);

@@ -43,7 +43,8 @@ struct ProjectPlan {
         int stock;
         double amount; // evenly: for each unit of time; negative: it gives
         Taking taking;
-        Time doubt; // the solver may find a duration that is so much longer
+        Time doubt;     // the solver may find a duration that is so much longer
+        double own = 0; // of the amount: what the same block gives by then
     };
     // Where the duration depends on who works: people who do a job together, and how much longer they take than the
     // fastest ones.

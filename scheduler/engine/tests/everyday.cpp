@@ -295,15 +295,17 @@ TEST(Everyday, WorkFitsInBetweenAppointments) {
     }
 }
 
-// The stock is empty at first: some make parts, and as many others use them.
+// The stock is empty at first: some make parts, and as many others use them, perhaps just an hour later.
 TEST(Everyday, NobodyUsesWhatIsStillToBeMade) {
+    constexpr int patience = 1000; // questions
     constexpr int workers = 6, pairs = 200;
     for (unsigned seed = 0; seed < 4; ++seed) {
         SCOPED_TRACE(seed);
+        const bool areTied = seed % 2;
         std::mt19937 random(seed);
         IQXEScheduler& s = IQXEScheduler::create("Project");
-        StopAfter muchLater(100'000);
-        s.SetAbortProc(&muchLater);
+        StopAfter later(patience);
+        s.SetAbortProc(&later);
         std::vector<IQXEResource*> people;
         for (int i = 0; i < workers; ++i) people.push_back(&IQXEResource::create("Worker", &s, nullptr));
         IQXEQuantityResource& parts = IQXEQuantityResource::create("Parts", &s, nullptr);
@@ -318,6 +320,8 @@ TEST(Everyday, NobodyUsesWhatIsStillToBeMade) {
                 job.QXIAttachResource(people[random() % workers], "", true, nullptr, nullptr);
                 job.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create(
                     "", &parts, amount, amount, sign > 0 ? consumedAtStart : consumedAtFinish, &s));
+                if (areTied && sign < 0)
+                    IQXEConstraintJobOrder::create(&job, uses[uses.size() - 2].first, jspFinishStart, rtEqual, 1, &s);
             }
         EXPECT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
         EXPECT_EQ(s.SkipToNextSolution(), ssFound);
