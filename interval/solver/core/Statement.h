@@ -1,7 +1,9 @@
 #pragma once
 #include "interval/solver/core/Literal.h"
+#include <algorithm>
 #include <optional>
 #include <span>
+#include <utility>
 
 namespace interval {
 
@@ -48,6 +50,23 @@ public:
     // What a sum with such weights of starts comes to at least, as its tasks follow each other.
     virtual void addWork(const Core& /*core*/, std::span<const Summand> /*weights*/,
                          std::vector<Inequality>& /*rows*/) const {}
+
+    // What it says within the present bounds, as planes: sums of factor * variable <= limit. The closer the bounds are,
+    // the less that leaves out.
+    struct Plane {
+        std::vector<std::pair<Variable, double>> parts; // each variable once
+        double limit;
+
+        void add(Variable x, double factor) {
+            const auto isSame = [x](const auto& part) { return part.first == x; };
+            const auto same = std::find_if(parts.begin(), parts.end(), isSame);
+            if (same == parts.end())
+                parts.push_back({x, factor});
+            else
+                same->second += factor;
+        }
+    };
+    virtual void addPlanes(const Core& /*core*/, std::vector<Plane>& /*planes*/) const {}
 
     // Variables that it multiplies by each other.
     virtual void addFactors(std::vector<Variable>& /*factors*/) const {}

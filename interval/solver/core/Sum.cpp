@@ -53,6 +53,13 @@ std::optional<Inequality> Sum::inequalityOf(const Core&, Side, int, int note) co
     return inequality();
 }
 
+void Sum::addPlanes(const Core& core, std::vector<Plane>& planes) const {
+    if (condition.exists() && !core.isTrue(condition)) return;
+    planes.push_back({{}, static_cast<double>(limit)});
+    for (const auto& [factor, side] : parts)
+        planes.back().add(variableOf(side), static_cast<double>(side & 1 ? -factor : factor));
+}
+
 Inequality Sum::inequality() const {
     Inequality row{{}, limit, {}};
     for (const auto& [factor, side] : parts) row.parts.push_back({side & 1 ? -factor : factor, variableOf(side)});

@@ -15,6 +15,7 @@ public:
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
     std::optional<Inequality> inequalityOf(const Core& core, Side moved, int position, int note) const override;
+    void addPlanes(const Core& core, std::vector<Plane>& planes) const override;
 
     Inequality inequality() const;
     const std::vector<SidePart>& summands() const { return parts; }

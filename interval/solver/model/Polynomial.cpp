@@ -21,6 +21,7 @@ public:
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
     void addPresentRows(const Core& core, std::vector<Inequality>& rows) const override;
+    void addPlanes(const Core& core, std::vector<Plane>& planes) const override;
     void addFactors(std::vector<Variable>& factors) const override {
         if (isImplied) return;
         for (const Product& product : sum.products)
@@ -44,6 +45,7 @@ private:
     bool hasRemainders = false;  // that allow the value
 
     bool isPlainProduct(const Core& core) const;
+    std::optional<Plane> planeBelow(const Core& core, int sign) const;
     Size sizeNow(const Core& core) const;
     bool settle(Core& core);
 };
@@ -95,6 +97,42 @@ void PolynomialValue::addPresentRows(const Core& core, std::vector<Inequality>& 
                 if (core.bound(side) > core.rootBound(side)) row.conditions.push_back({side, core.bound(side)});
             rows.push_back(std::move(row));
         }
+}
+
+void PolynomialValue::addPlanes(const Core& core, std::vector<Plane>& planes) const {
+    if (isImplied) return;
+    for (const int sign : {1, -1})
+        if (std::optional<Plane> plane = planeBelow(core, sign)) planes.push_back(std::move(*plane));
+}
+
+// Below sign * sum, which is no more than the value allows. Of the four planes around x*y two lie below it, and
+// half-way between them is one that is close to it everywhere. None: three open factors have no such plane.
+std::optional<Statement::Plane> PolynomialValue::planeBelow(const Core& core, int sign) const {
+    const Value most = sign > 0 ? core.high(value) : -core.low(value);
+    if (most >= valueLimit) return {};
+    Plane plane{{}, static_cast<double>(most) - sign * static_cast<double>(sum.constant)};
+    for (const Summand& part : sum.parts) plane.add(part.variable, sign * static_cast<double>(part.factor));
+    for (const Product& product : sum.products) {
+        double factor = sign * static_cast<double>(product.factor);
+        std::vector<Variable> open;
+        for (const Variable x : product.variables) {
+            if (x == 0) break;
+            if (core.fixed(x))
+                factor *= static_cast<double>(core.low(x));
+            else
+                open.push_back(x);
+        }
+        if (open.size() > 2) return {};
+        if (open.empty()) plane.limit -= factor;
+        if (open.size() == 1) plane.add(open[0], factor);
+        if (open.size() < 2) continue;
+        const auto lowX = static_cast<double>(core.low(open[0])), highX = static_cast<double>(core.high(open[0]));
+        const auto lowY = static_cast<double>(core.low(open[1])), highY = static_cast<double>(core.high(open[1]));
+        plane.add(open[0], factor * (lowY + highY) / 2);
+        plane.add(open[1], factor * (lowX + highX) / 2);
+        plane.limit += factor * (factor > 0 ? lowX * lowY + highX * highY : lowX * highY + highX * lowY) / 2;
+    }
+    return plane;
 }
 
 void PolynomialValue::explain(const Core& core, Literal needed, int before, int note, Literals& because) const {

@@ -15,6 +15,9 @@ public:
     // Whether it goes on to raise that bound until nothing is left: then it keeps half of the work.
     virtual bool proves() const { return false; }
 
+    // Whether the tree had better look for solutions much like a schedule that the model refused.
+    virtual bool wantsLikeness() const { return proves(); }
+
     // Searches for at most `work` steps (a step is some 10 nanoseconds; counted, never timed, so that runs repeat) for
     // a solution whose objective is below `best`. True: `found` holds a value for each variable it decides.
     // Takes off `work` what it used; it may stop earlier.

@@ -283,7 +283,7 @@ void Search::askLocalSearch() {
             continue;
         }
         if (core.stopping()) return; // it wasn't refused
-        if (local->proves()) lookNear(schedule);
+        if (local->wantsLikeness()) lookNear(schedule);
         const auto exhaustNow = [this](const Literals& bounds, bool isBrief) { return exhaust(bounds, isBrief); };
         if (!local->avoid(exhaustNow) && ++rejected > mostRejected) {
             local.reset();

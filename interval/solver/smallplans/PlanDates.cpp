@@ -6,7 +6,7 @@
 namespace interval {
 
 PlanDates::PlanDates(const Core& core, const Crews& crews, const TaskCosts& costs, const Lags& lags,
-                     const std::vector<char>& stretches, int tasks, Length length)
+                     const std::vector<char>& stretches, int tasks, Length length, Value latestTied)
     : core(core), works(crews.works), costs(costs), lags(lags), tasks(tasks) {
     bool hasJumps = false;
     std::vector<std::vector<Value>> waits;
@@ -45,6 +45,7 @@ PlanDates::PlanDates(const Core& core, const Crews& crews, const TaskCosts& cost
                 addDates({absence.begin - duration, absence.end}, earliest, latest, others);
     });
     waitForFallingCosts(forAll);
+    last = std::max(last, std::min(latestTied, last + length.ofAll));
     // After the last date, a task that waits for nothing may as well start earlier: so all is over in that time.
     end = std::min(end, last + length.ofAll);
     if (costs.isLengthOfPhase() && bends.empty() && !hasJumps) beginAnywhere(length);

@@ -11,9 +11,10 @@ public:
     struct Length {            // if one task came after the other, at most
         Value ofAll, ofOthers; // the latter are left out of the plan
     };
-    // It may pay for some works to take longer than they must: these stretch. After the tasks come the ends.
+    // It may pay for some works to take longer than they must: these stretch. After the tasks come the ends. Rules may
+    // want some tasks to be so late.
     PlanDates(const Core& core, const Crews& crews, const TaskCosts& costs, const Lags& lags,
-              const std::vector<char>& stretches, int tasks, Length length);
+              const std::vector<char>& stretches, int tasks, Length length, Value latestTied);
 
     Value length() const { return end - first; }
     Value first = valueLimit, last = -valueLimit;

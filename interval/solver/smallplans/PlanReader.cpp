@@ -21,10 +21,12 @@ PlanReader::PlanReader(Core& core, std::vector<SidePart> objective, SmallPlan::E
 std::optional<SmallPlan> PlanReader::read() {
     if (!findWorks() || !lags.read(core, works)) return {};
     if (!extent.all && !leaveOutOthers()) return {};
+    const std::vector<char> isTied = findTied();
     for (int i = 0; i < static_cast<int>(works.size()); ++i)
-        stretches.push_back(works[i].mayLast() && (costs->favours(i, TaskCosts::Time::duration, true) ||
+        stretches.push_back(works[i].mayLast() && (isTied[i] || costs->favours(i, TaskCosts::Time::duration, true) ||
                                                    (startsEarly(i) && finishesLate(i))));
-    dates.emplace(core, crews, *costs, lags, stretches, plan.size(), PlanDates::Length{lengthOfAll(), lengthOfOthers});
+    dates.emplace(core, crews, *costs, lags, stretches, plan.size(), PlanDates::Length{lengthOfAll(), lengthOfOthers},
+                  latestTied);
     plan.isAnywhere = dates->areAnywhere;
     if (!chooseSteps() || (hasOneCost && !plan.isLong) || !readTasks() || !chooseUnit()) return {};
     readOrders();
@@ -35,6 +37,19 @@ std::optional<SmallPlan> PlanReader::read() {
     while (!plan.isAnywhere && !plan.ends.empty() && isLastEndLoose()) leaveOutLastEnd();
     if (plan.isLong && (hasOneCost || plan.isAnywhere) && !LongPlanSearch::goesThrough(plan)) return {};
     return std::move(plan);
+}
+
+// Tasks of which rules say more than orders: it matters when they finish, too, and how long they take.
+std::vector<char> PlanReader::findTied() {
+    std::vector<char> isTied(works.size());
+    if (!extent.rules) return isTied;
+    const TimeRules rules(core, works, plan.size());
+    for (const Variable x : rules.variables())
+        for (const TimeSum::Part& part : rules.sumOf(x).parts) {
+            isTied[part.time / 2] = true;
+            latestTied = std::max(latestTied, core.high(works[part.time / 2].finish));
+        }
+    return isTied;
 }
 
 bool PlanReader::findWorks() {
@@ -163,7 +178,8 @@ bool PlanReader::makesExtreme(int work, Extreme extreme) const {
 // The longest steps that meet all bends; the other dates, too, where that doesn't make too many of them. Where these
 // steps are too many, the plan is a long one.
 bool PlanReader::chooseSteps() {
-    constexpr Value most = 2000, fine = 400, longest = Value{1} << 28;
+    constexpr Value most = 2000, longest = Value{1} << 28;
+    const Value fine = extent.rules ? 0 : 400; // these have prices for what lies between two steps
     if (dates->first < -farAway || dates->end > farAway) return false;
     const Value date = dates->bends.empty() ? dates->first : dates->bends[0];
     Value& step = plan.step = dates->unit;

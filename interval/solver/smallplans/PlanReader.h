@@ -20,15 +20,17 @@ private:
     std::vector<Work>& works; // the tasks, then the ends
     std::optional<TaskCosts> costs;
     Lags lags;
-    std::vector<char> stretches; // by work: it may pay to take longer than it must
-    bool hasOneCost = false;     // a single time
-    Value lengthOfOthers = 0;    // that are left out, at most
+    std::vector<char> stretches;    // by work: it may pay to take longer than it must
+    bool hasOneCost = false;        // a single time
+    Value lengthOfOthers = 0;       // that are left out, at most
+    Value latestTied = -valueLimit; // so late may a task be of which rules say more than orders
     std::optional<PlanDates> dates;
 
     SmallPlan plan;
 
     bool findWorks();
     bool teamsVary() const;
+    std::vector<char> findTied();
     bool leaveOutOthers();
     bool matters(int work) const;
     Value lengthOfAll() const;

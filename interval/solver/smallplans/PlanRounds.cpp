@@ -15,7 +15,7 @@ PlanRounds::PlanRounds(const SmallPlan& plan)
 
 void PlanRounds::beginFrom(const PlanRounds& coarser) {
     refusals.add(coarser.refusals);
-    if (plan.size() != coarser.plan.size()) return; // since then, the search found out that others take part
+    if (!plan.hasTasksOf(coarser.plan)) return; // since then, the search found out that others take part
     prices.begin(pricesOf(coarser));
     const int parts = plan.partsOfStep();
     TimePrices::Part near = prices.part(); // the best schedule mostly lies beside the one in whole steps

@@ -20,6 +20,11 @@ Value SmallPlan::costAt(const std::vector<Bend>& bends, int start) {
     return before->cost + (next->cost - before->cost) / (next->start - before->start) * (start - before->start);
 }
 
+bool SmallPlan::hasTasksOf(const SmallPlan& other) const {
+    const auto isSame = [](const Work& own, const Work& its) { return own.start == its.start; };
+    return size() == other.size() && std::equal(works.begin(), works.begin() + size(), other.works.begin(), isSame);
+}
+
 // ---- times
 
 bool SmallPlan::narrow() {
@@ -202,18 +207,30 @@ Value SmallPlan::costOfMoments() const {
     return sum * unit / step * size() + 1;
 }
 
-// ---- stocks
+// ---- prices
+
+SmallPlan SmallPlan::inUnits() const {
+    SmallPlan made = *this;
+    const auto multiply = [this](std::vector<Value>& costs) {
+        for (Value& cost : costs)
+            if (cost != impossible) cost *= unit;
+    };
+    made.unit = 1;
+    made.highest *= unit;
+    for (End& end : made.ends) {
+        multiply(end.early);
+        multiply(end.late);
+    }
+    for (Task& task : made.tasks)
+        for (Way& way : task.ways) multiply(way.costs);
+    return made;
+}
 
 // The objective is whole: so a little may be lost in the sum, but no more.
 SmallPlan SmallPlan::priced(const std::vector<double>& prices) const {
     constexpr double little = 0.01;
-    SmallPlan made = *this;
-    made.unit = 1;
+    SmallPlan made = inUnits();
     for (const double price : prices) made.least -= static_cast<Value>(std::ceil(price - little));
-    for (End& end : made.ends)
-        for (std::vector<Value>* costs : {&end.early, &end.late})
-            for (Value& cost : *costs)
-                if (cost != impossible) cost *= unit;
     for (int task = 0; task < size(); ++task)
         for (Way& way : made.tasks[task].ways)
             for (int start = 0; start < static_cast<int>(way.costs.size()); ++start) {
@@ -221,11 +238,44 @@ SmallPlan SmallPlan::priced(const std::vector<double>& prices) const {
                 double paid = little;
                 for (std::size_t i = 0; i < prices.size(); ++i)
                     paid += prices[i] * rations[i].partTakenBy(task, start, way.duration);
-                way.costs[start] = way.costs[start] * unit + static_cast<Value>(paid);
+                way.costs[start] += static_cast<Value>(paid);
             }
-    const double paid = std::accumulate(prices.begin(), prices.end(), 0.0) * size();
-    made.highest = highest * unit + static_cast<Value>(paid);
+    made.highest += static_cast<Value>(std::accumulate(prices.begin(), prices.end(), 0.0) * size());
     return made;
+}
+
+std::optional<SmallPlan> SmallPlan::priced(const std::vector<TimeSum>& sums, const std::vector<double>& prices,
+                                           const std::vector<Window>& only) const {
+    SmallPlan made = *this;
+    std::vector<std::vector<double>> paid(times(), std::vector<double>(length + 1)); // by time and when it is
+    for (std::size_t i = 0; i < sums.size(); ++i) {
+        made.least += static_cast<Value>(std::floor(prices[i] * sums[i].constant));
+        for (const TimeSum::Part& part : sums[i].parts)
+            for (int t = 0; t <= length; ++t) paid[part.time][t] += prices[i] * leastOf(part, t);
+    }
+    const auto isWithin = [](Window window, int t) { return window.first <= t && t <= window.last; };
+    for (int task = 0; task < size(); ++task) {
+        const int start = startOf(task), finish = finishOf(task);
+        Value lowest = impossible, dearest = 0;
+        for (Way& way : made.tasks[task].ways)
+            for (int t = 0; t < static_cast<int>(way.costs.size()); ++t) {
+                Value& cost = way.costs[t];
+                const int over = t + way.duration;
+                if (!isWithin(only[start], t) || !isWithin(only[finish], over)) cost = impossible;
+                if (cost == impossible) continue;
+                cost += static_cast<Value>(std::floor(paid[start][t] + paid[finish][over]));
+                lowest = std::min(lowest, cost);
+                dearest = std::max(dearest, cost);
+            }
+        if (lowest == impossible) return {};
+        for (Way& way : made.tasks[task].ways)
+            for (Value& cost : way.costs)
+                if (cost != impossible) cost -= lowest;
+        made.least += lowest;
+        made.highest += std::max<Value>(dearest - lowest, 0);
+    }
+    made.orders.clear();
+    return made.narrow() ? std::optional(std::move(made)) : std::nullopt;
 }
 
 SmallPlan SmallPlan::withoutSlack() const {

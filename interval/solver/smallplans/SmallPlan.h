@@ -1,6 +1,7 @@
 #pragma once
 #include "interval/solver/core/Core.h"
 #include "interval/solver/smallplans/Ration.h"
+#include "interval/solver/smallplans/TimeRules.h"
 #include <algorithm>
 #include <optional>
 
@@ -79,14 +80,16 @@ public:
     static Value costAt(const std::vector<Bend>& bends, int start); // between the first and the last
 
     // Tasks that cost nothing can often be left out, and dates, too, where only a length counts. Times that have to
-    // differ by the least there is mostly don't matter, either. Nor does what lies between the steps, with exceptions.
+    // differ by the least there is mostly don't matter, either. Nor does what lies between the steps, with exceptions;
+    // but rules between times do where they get a price.
     struct Extent {
-        bool all, moments, exceptions;
+        bool all, moments, exceptions, rules;
     };
     // Nothing where the model is larger, or its objective is no such sum.
     static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective, Extent extent = {});
 
     int size() const { return static_cast<int>(tasks.size()); }
+    bool hasTasksOf(const SmallPlan& other) const; // the same, in the same order
     std::vector<Task> tasks;
     std::vector<End> ends;
     std::vector<int> counts; // of people, by kind
@@ -120,6 +123,15 @@ public:
     // The same plan, where all that is taken of a ration has a price, and what there is is paid back.
     SmallPlan priced(const std::vector<double>& prices) const;
     SmallPlan withoutSlack() const; // the same, where tasks take no more than there is if they start at steps
+    SmallPlan inUnits() const;      // the same, but its costs are counted in units of the objective
+    // Such a plan, where sums of times have a price, and only some times are left. None: that is too few.
+    std::optional<SmallPlan> priced(const std::vector<TimeSum>& sums, const std::vector<double>& prices,
+                                    const std::vector<Window>& only) const;
+    // What a part of a sum comes to at least. After the last date, a task may in truth be later than here.
+    double leastOf(const TimeSum::Part& part, int time) const {
+        return part.factor * (part.factor < 0 && time >= lastDate ? std::max<double>(part.latest, time) : time);
+    }
+    TimeRules rulesOf(const Core& core) const { return {core, works, size()}; }
 
     Value objectiveOf(Value cost) const { return least + cost * unit; }
     Value highestCost() const { return highest; }

@@ -1,5 +1,6 @@
 #include "interval/solver/smallplans/SmallPlanSearch.h"
 #include "interval/solver/smallplans/LongPlanSearch.h"
+#include "interval/solver/smallplans/RulePrices.h"
 #include "interval/solver/smallplans/StockCases.h"
 #include <algorithm>
 
@@ -59,7 +60,7 @@ std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objectiv
     const auto* const own = dynamic_cast<SmallPlanSearch*>(search.get());
     if (!own || own->plan.exceptions.empty()) return search;
     const auto makeAnywhere = [objective](Core& core, const Literals& within, Value best) {
-        return make(core, objective, within, best, {false, false, true});
+        return make(core, objective, within, best, {false, false, true, false});
     };
     std::vector<Literals> cases = own->plan.exceptions;
     return std::make_unique<StockCases>(std::move(search), objective, within, std::move(cases), makeAnywhere);
@@ -69,7 +70,9 @@ std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objectiv
                                                    SmallPlan::Extent extent) {
     if (core.kind(objective) == Kind::real) return nullptr;
     std::unique_ptr<LocalSearch> search;
-    if (core.assume(within) && core.propagate() && core.low(objective) <= best) {
+    Literals all = within;
+    if (extent.rules) all.push_back(atMost(objective, best - 1));
+    if (core.assume(all) && core.propagate() && core.low(objective) <= best) {
         const std::vector<Reached> goals = reachedGoals(core, within);
         Costs costs = costsOf(core, objective, goals, best, highestPrice);
         std::optional<SmallPlan> plan = SmallPlan::read(core, costs.sum, extent);
@@ -79,7 +82,10 @@ std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objectiv
             costs = costsOf(core, objective, goals, best, muchMore);
             plan = SmallPlan::read(core, costs.sum, extent);
         }
-        if (plan && plan->isLong && LongPlanSearch::suits(*plan))
+        if (extent.rules) {
+            if (plan && RulePrices::suits(core, *plan))
+                search = std::make_unique<RulePrices>(core, *plan, objective, costs.reached, std::move(all));
+        } else if (plan && plan->isLong && LongPlanSearch::suits(*plan))
             search = std::make_unique<LongPlanSearch>(std::move(*plan), objective, costs.reached, within);
         else if (plan && !plan->isLong)
             search.reset(new SmallPlanSearch(std::move(*plan), objective, costs.reached, within));
@@ -93,7 +99,8 @@ SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective, Value reache
 
 Value SmallPlanSearch::bound() const {
     Value highest = std::min(plan.objectiveOf(rounds.proven()) - reached, validBelow);
-    for (const LocalSearch* other : std::initializer_list<const LocalSearch*>{finer.get(), whole.get(), stocks.get()})
+    for (const LocalSearch* other :
+         std::initializer_list<const LocalSearch*>{finer.get(), whole.get(), stocks.get(), rules.get()})
         if (other) highest = std::max(highest, other->bound());
     return highest;
 }
@@ -129,6 +136,7 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
 // Who goes on, if the model has refused something cheaper.
 LocalSearch* SmallPlanSearch::successor(Core& core, Value best, Value cheapest) {
     constexpr long longestFiner = 100'000'000; // the tree may tell sooner
+    if (isForRules(core, best)) return rules.get();
     if (refused >= cheapest) return nullptr;
     const bool isProven = rounds.isDone(refused - 1);
     if (isForFiner() && isProven && !makeFiner(core, best)) {
@@ -136,17 +144,28 @@ LocalSearch* SmallPlanSearch::successor(Core& core, Value best, Value cheapest) 
         return nullptr;
     }
     if (plan.leavesOut && !isForFiner() && !finer && !std::exchange(knowsWhole, true))
-        whole =
-            make(core, objective, opposites(elsewhere), best, {true, plan.partsOfStep() > 1, plan.exceptions.empty()});
+        whole = make(core, objective, opposites(elsewhere), best,
+                     {true, plan.partsOfStep() > 1, plan.exceptions.empty(), false});
     if (finer && (plan.isAnywhere || finer->spent < longestFiner)) return finer.get();
     if (whole) return whole.get();
     return stocks && isProven && !stocks->isOver() ? stocks.get() : nullptr;
 }
 
+// Where rules tie times, it takes turns with all others, the tree among them: mostly it is much faster.
+bool SmallPlanSearch::isForRules(Core& core, Value best) {
+    constexpr int patience = 6;
+    constexpr long share = 4;
+    if (timesRefused >= patience && !std::exchange(knowsRules, true))
+        rules = make(core, objective, opposites(elsewhere), best, {true, false, true, true});
+    const long now = core.work() + spent;
+    (rules && asked == rules.get() ? workOfRules : workOfOthers) += now - std::exchange(workBefore, now);
+    return rules && !rules->wantsTree() && workOfRules <= share * workOfOthers;
+}
+
 bool SmallPlanSearch::makeFiner(Core& core, Value best) {
     knowsFiner = true;
     std::unique_ptr<LocalSearch> search =
-        make(core, objective, opposites(elsewhere), best, {!plan.leavesOut, true, plan.exceptions.empty()});
+        make(core, objective, opposites(elsewhere), best, {!plan.leavesOut, true, plan.exceptions.empty(), false});
     auto* const own = dynamic_cast<SmallPlanSearch*>(search.get());
     if (!own || own->plan.partsOfStep() == 1) return false;
     search.release();
@@ -158,6 +177,7 @@ bool SmallPlanSearch::makeFiner(Core& core, Value best) {
 
 bool SmallPlanSearch::avoid(const Exhaust& exhaust) {
     if (asked) return asked->avoid(exhaust);
+    ++timesRefused;
     const bool isForOther = (plan.isAnywhere && (plan.leavesOut || isForFiner())) || lacksStock();
     if (!isForOther && exclude(refusalOfPresent(exhaust))) return true;
     refused = std::min(refused, rounds.cost());

@@ -14,6 +14,7 @@
 // - a fuller plan, with a search like this one, where something lies between the steps, or tasks were left out;
 // - StockPrices, where tasks took too much from a stock;
 // - the tree search, which starts from the bound.
+// Where rules tie times in other ways than by orders, RulePrices takes turns with all of these.
 //
 // Goals that were reached before are part of the sum, each at such a price that it doesn't pay to fall behind in it.
 namespace interval {
@@ -27,6 +28,7 @@ public:
 
     Value bound() const override;
     bool proves() const override { return true; }
+    bool wantsLikeness() const override { return !asked || asked->wantsLikeness(); }
     bool improve(Core& core, Value best, long& work, Values& found) override;
     bool avoid(const Exhaust& exhaust) override;
     void learn(const std::vector<Value>&) override {}
@@ -57,6 +59,12 @@ private:
     bool knowsFiner = false, knowsWhole = false; // whether there are such plans
     LocalSearch* asked = nullptr;
 
+    // It takes turns with these, and with the tree, where other rules than orders tie times.
+    std::unique_ptr<LocalSearch> rules;
+    bool knowsRules = false;
+    int timesRefused = 0;
+    long workOfRules = 0, workOfOthers = 0, workBefore = 0;
+
     long spent = 0;       // work
     long triedInVain = 0; // to leave a task out of a refusal
     // How much of it before the tree may try, too: little when the model refuses schedules that the plan allows.
@@ -65,6 +73,7 @@ private:
     LocalSearch* successor(Core& core, Value best, Value cheapest);
     bool isForFiner() const { return plan.ignoresMoments && !knowsFiner && (plan.isAnywhere || !plan.leavesOut); }
     bool makeFiner(Core& core, Value best);
+    bool isForRules(Core& core, Value best);
     Literals refusalOfPresent(const Exhaust& exhaust); // the schedule that was found last
     bool lacksStock();
     bool exclude(const Literals& together);

@@ -77,6 +77,8 @@ void TimePrices::fill() {
         rulesAlone -= prices.rules[i] * (refusals.tasksOf(static_cast<int>(i)) - 1);
     }
     for (const Value price : prices.rations) rulesAlone -= price;
+    for (std::size_t i = 0; i < sums.size(); ++i)
+        rulesAlone += static_cast<Value>(std::floor(prices.sums[i] * sums[i].constant));
     total = rulesAlone;
     for (std::size_t i = 0; i < prices.time.size(); ++i) {
         const auto [first, last] = matters.time[i];
@@ -95,6 +97,10 @@ void TimePrices::fillOrders() {
         const auto [first, last] = windows[time];
         std::fill(ordersAt[time].begin() + first, ordersAt[time].begin() + std::min(last, plan.length) + 1, 0);
     }
+    for (std::size_t i = 0; i < sums.size(); ++i)
+        for (const TimeSum::Part& part : sums[i].parts)
+            for (int t = windows[part.time].first; prices.sums[i] > 0 && t <= windows[part.time].last; ++t)
+                ordersAt[part.time][t] += static_cast<Value>(std::floor(prices.sums[i] * plan.leastOf(part, t)));
     std::vector<Value> left(plan.length + 1);
     for (std::size_t i = 0; i < plan.orders.size(); ++i) {
         const auto& [first, second, lag] = plan.orders[i];
@@ -257,7 +263,8 @@ void TimePrices::improve(Value towards, long& work) {
     prices.rules.resize(refusals.size());
     Direction direction{std::vector(prices.time.size(), std::vector<double>(plan.length)),
                         std::vector(plan.orders.size(), std::vector<double>(plan.length)),
-                        std::vector<double>(prices.rules.size()), std::vector<double>(prices.rations.size())};
+                        std::vector<double>(prices.rules.size()), std::vector<double>(prices.rations.size()),
+                        std::vector<double>(sums.size())};
     Prices bestPrices = prices;
     Value best = total;
     PriceSteps steps(memory, patience);
@@ -342,6 +349,11 @@ void TimePrices::turn(Direction& direction, PriceSteps& steps) const {
         }
         add(direction.rations[i], static_cast<double>(taken) / plan.rations[i].whole() - 1, prices.rations[i]);
     }
+    for (std::size_t i = 0; i < sums.size(); ++i) {
+        double sum = sums[i].constant;
+        for (const TimeSum::Part& part : sums[i].parts) sum += plan.leastOf(part, timeOf(part.time));
+        steps.turn(direction.sums[i], sum, prices.sums[i] == 0);
+    }
 }
 
 void TimePrices::move(const Direction& direction, double length) {
@@ -356,6 +368,8 @@ void TimePrices::move(const Direction& direction, double length) {
             add(prices.orders[i][t], direction.orders[i][t]);
     for (std::size_t i = 0; i < prices.rules.size(); ++i) add(prices.rules[i], direction.rules[i]);
     for (std::size_t i = 0; i < prices.rations.size(); ++i) add(prices.rations[i], direction.rations[i]);
+    for (std::size_t i = 0; i < sums.size(); ++i)
+        prices.sums[i] = std::max(0.0, prices.sums[i] + length * direction.sums[i]);
 }
 
 // ---- parts
@@ -364,6 +378,8 @@ void TimePrices::begin(Part part) {
     windows = std::move(part.windows);
     prices = std::move(part.prices);
     prices.rules.resize(refusals.size());
+    sums = std::move(part.sums);
+    prices.sums.resize(sums.size());
     begin();
 }
 

@@ -34,13 +34,15 @@ public:
     struct Prices {
         std::vector<std::vector<Value>> time, orders; // by limit or order, and moment
         std::vector<Value> rules, rations;            // of the refusals, and for all of each ration
+        std::vector<double> sums;                     // of times, for each step that they are too high
     };
     struct Part {
         std::vector<SmallPlan::Window> windows; // by time
         Prices prices;
-        Value least; // which its schedules cost
+        Value least;               // which its schedules cost
+        std::vector<TimeSum> sums; // in steps: these aren't above zero there
     };
-    Part part() const { return {windows, prices, total}; }
+    Part part() const { return {windows, prices, total, sums}; }
     void begin(Part part);
     // Halves this part where that raises the bound most. Empty: all times are known.
     std::vector<Part> halves(Value towards, long& work) const;
@@ -69,6 +71,7 @@ private:
     const Refusals& refusals;
     using Window = SmallPlan::Window;
     std::vector<Window> windows; // by time
+    std::vector<TimeSum> sums;
     std::vector<WorkLimit> itsLimits;
     std::vector<std::vector<std::vector<Need>>> uses; // of limits, by task and crew
     Prices prices;
@@ -105,7 +108,7 @@ private:
     long stepsOfFill() const;
     struct Direction { // in which the prices move
         std::vector<std::vector<double>> time, orders;
-        std::vector<double> rules, rations;
+        std::vector<double> rules, rations, sums;
     };
     void turn(Direction& direction, PriceSteps& steps) const;
     void move(const Direction& direction, double length);
