@@ -63,6 +63,7 @@ void SketchTools::DragBegin(const TDF_Label& label, double x, double y) {
         parts.Add(each, several);
     tools_ = parts.TakeTools();
     if (tools_.empty()) return;
+    reached_ = {x, y};
 
     for (const LiveTool& live : tools_) document_.Notify(HintDragged, live.label);
     document_.Notify(HintSelectionCleared);
@@ -106,14 +107,23 @@ void SketchTools::DragMove(double x, double y) {
     }
     if (document_.solving_.IsBusy()) return;
     document_.Notify(HintToolShapesRemoved);
+    if (MoveTools({x, y}))
+        reached_ = {x, y};
+    else if (!IsCreating() && tools_.size() > 1)
+        MoveTools(reached_); // a point would leave the spline that can't follow
+    for (const LiveTool& live : tools_) document_.Notify(HintToolShapes, *live.tool);
+}
+
+bool SketchTools::MoveTools(const gp_XY& place) {
+    bool canFollow = true;
     for (const LiveTool& live : tools_) {
         try {
-            live.tool->MouseMove(x, y);
+            if (!live.tool->MouseMove(place.X(), place.Y())) canFollow = false;
         } catch (const Standard_Failure&) {
-            // No shape for this place: the last one stays.
+            canFollow = false;
         }
-        document_.Notify(HintToolShapes, *live.tool);
     }
+    return canFollow;
 }
 
 bool SketchTools::MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way, bool isFirst) {

@@ -40,6 +40,8 @@ private:
     CDPKTestDraggingSpline* FindDrawnSpline() const;
     void HideSymbolsOfDragged();
     void ShowHiddenSymbols();
+    // False: one of them has no shape for this place, and keeps its last one.
+    bool MoveTools(const gp_XY& place);
     bool MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way, bool isFirst);
     void ShowSolvedShapes();
     void EndSolverDrag();
@@ -51,6 +53,7 @@ private:
 
     CDPKTestDoc& document_;
     std::vector<LiveTool> tools_;
+    gp_XY reached_;                          // where all that is dragged could follow
     std::vector<TDF_Label> hiddenSymbols_;   // constraints of what the tools drag
     std::unique_ptr<SolverDrag> solverDrag_; // its command stays open meanwhile
 };

@@ -71,6 +71,13 @@ TEST_F(Dragging, SplinesMoveWithTheirPoints) {
     EXPECT_TRUE(passes());
 }
 
+TEST_F(Dragging, APointStaysWithItsSplineWhereThatCantFollow) {
+    const TDF_Label spline = AddSpline({{0, 0}, {10, 10}, {20, 0}});
+    Drag(Part(spline, 0), {0, 0}, {10, 10});
+    EXPECT_LT(At(Part(spline, 0)).Distance({7, 7}), 1e-9) << "the last place before its neighbour";
+    EXPECT_LT(SplineGap(spline), 1e-9);
+}
+
 TEST_F(Dragging, EscapeLeavesEverythingInItsPlace) {
     const TDF_Label segment = AddSegment({0, 0}, {4, 0});
     ASSERT_TRUE(document->DoSave(Path("segment.dpk")));
