@@ -89,7 +89,9 @@ std::vector<TDF_Label> PlacedPoints::FindMeeting(const TDF_Label& point) const {
 }
 
 void PlacedPoints::UpdateInSolver(const TDF_Label& object, const TopoDS_Shape& shape, SketchSolver& solver) {
-    updates_.push_back({object, *solver.FindShape(object), shape});
+    const TopoDS_Shape old = *solver.FindShape(object);
+    if (old.IsSame(shape)) return; // both ends of an edge bring it back
+    updates_.push_back({object, old, shape});
     solver.UpdateObject(object, shape, HasAttributedChildren(object));
 }
 
