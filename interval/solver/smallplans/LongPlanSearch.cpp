@@ -21,11 +21,20 @@ LongPlanSearch::LongPlanSearch(SmallPlan all, Variable objective, Value reached,
     if (TightSchedules::suits(plan)) {
         schedules = std::make_unique<TightSchedules>(plan);
     } else if (SoloWork::suits(plan)) {
+        constexpr long enough = 20'000'000;
         schedules = std::make_unique<SoloSchedules>(plan);
+        phasesFollow = PhasedSchedules::suits(plan);
+        if (phasesFollow) left = enough;
     } else if (PhasedSchedules::suits(plan)) {
-        schedules = std::make_unique<PhasedSchedules>(plan);
-        racesTree = true;
+        usePhases();
     }
+}
+
+void LongPlanSearch::usePhases() {
+    schedules = std::make_unique<PhasedSchedules>(plan);
+    left = mostWork;
+    racesTree = true;
+    phasesFollow = false;
 }
 
 bool LongPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
@@ -69,7 +78,9 @@ void LongPlanSearch::goThrough(Core& core, Found& best, long& work) {
     left -= before - work;
     lowest = std::max(lowest, plan.objectiveOf(schedules->leastCost()) - reached);
     if (schedules->cost < best.cost) best = {schedules->cost, schedules->starts, schedules->ways};
-    if (isOver || left <= 0) schedules.reset();
+    if (!isOver && left > 0) return;
+    schedules.reset();
+    if (!isOver && phasesFollow) usePhases();
 }
 
 void LongPlanSearch::usePrices(Core& core, Found& best, long& work) {

@@ -8,7 +8,7 @@
 // 1. Prices of time give a first schedule (GreedySchedule).
 // 2. Who suits the plan goes through all cheaper ones: TightSchedules, where only the length of all counts,
 //    SoloSchedules, where hardly anybody needs help, and PhasedSchedules, where a phase or all has to be over soon;
-//    that one takes turns with the tree.
+//    that one takes turns with the tree, and follows where SoloSchedules take too long.
 // 3. For other plans, where that takes too long, or where the model refuses what was found so, better and better prices
 //    give better and better schedules, and a bound that holds anywhere in the tree search (PriceBound). That one
 //    proves: mostly the best schedule is known by then, and few decisions are left open. Where the tree still goes on,
@@ -35,8 +35,10 @@ private:
     const Value reached;
     const Literals within;
     std::unique_ptr<LongSchedules> schedules; // while it goes through all of them
-    long left = 100'000'000;                  // work for that
-    bool racesTree = false;                   // it is open who is faster
+    static constexpr long mostWork = 100'000'000;
+    long left = mostWork;      // for that
+    bool phasesFollow = false; // PhasedSchedules, if it is done before
+    bool racesTree = false;    // it is open who is faster
     std::optional<LongPlanPrices> prices;
     bool areTuned = false;        // for the whole plan
     PriceBound* inTree = nullptr; // the core's
@@ -49,6 +51,7 @@ private:
         Value cost; // all that counts is cheaper
         std::vector<int> starts, ways;
     };
+    void usePhases();
     void findFirst(Core& core, Found& best, long& work);
     void goThrough(Core& core, Found& best, long& work);
     void usePrices(Core& core, Found& best, long& work);
