@@ -1,5 +1,6 @@
 #include "interval/solver/smallplans/PhasedSchedules.h"
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 namespace interval {
@@ -116,8 +117,13 @@ void PhasedSchedules::tune(long& work) {
     constexpr int fewRounds = 20;     // where the prices were good before
     constexpr double roundings = 0.1; // at most, of costs up to 2^40
     const bool isFirst = part.least == 0;
+    const auto isWithinStep = [&] { // of the prices: they hardly get better
+        const auto [first, last] = part.windows[beginning];
+        return last - first < prices.stepLength() / 2;
+    };
+    const int rounds = isFirst ? std::numeric_limits<int>::max() : isWithinStep() ? 1 : fewRounds;
     prices.begin(part.prices, startsOf(part.windows));
-    for (int round = 0; round < fewRounds || isFirst; ++round)
+    for (int round = 0; round < rounds; ++round)
         if (!prices.improve(static_cast<double>(limit), work)) break;
     prices.takeBest();
     prices.fillLater();
