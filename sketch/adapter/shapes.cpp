@@ -164,10 +164,17 @@ TopoDS_Edge MakeLineEdge(const gp_Pnt2d& location, const gp_Dir2d& direction, co
     return BRepBuilderAPI_MakeEdge(ElCLib::To3d(GetFacePlaneAxes(face), gp_Lin2d(location, direction)));
 }
 
+// The builder would give ends that meet one vertex.
+template <class Conic>
+static TopoDS_Edge MakeConicEdge(const Conic& conic, double first, double last, const TopoDS_Face& face) {
+    const TopoDS_Edge edge = BRepBuilderAPI_MakeEdge(conic, first, last);
+    return AnglesDiffer(first, last) ? MakeOpenArc(GetEdgeCurve(edge, face), face) : edge;
+}
+
 TopoDS_Edge MakeCircleEdge(const gp_Pnt2d& centre, double radius, double first, double last, const TopoDS_Face& face) {
     if (radius < 0) throw Standard_ConstructionError("a circle with a negative radius");
     if (radius < samePlace) radius = 2 * samePlace;
-    return BRepBuilderAPI_MakeEdge(gp_Circ(FrameAt(centre, 0, face), radius), first, last);
+    return MakeConicEdge(gp_Circ(FrameAt(centre, 0, face), radius), first, last, face);
 }
 
 TopoDS_Edge MakeEllipseEdge(const gp_Pnt2d& centre, double major, double minor, double axisAngle, double firstAngle,
@@ -183,7 +190,7 @@ TopoDS_Edge MakeEllipseEdge(const gp_Pnt2d& centre, double major, double minor, 
 TopoDS_Edge MakeEllipseArcEdge(const gp_Pnt2d& centre, double major, double minor, double axisAngle, double first,
                                double last, const TopoDS_Face& face) {
     SeparateRadii(minor, major);
-    return BRepBuilderAPI_MakeEdge(gp_Elips(FrameAt(centre, axisAngle, face), major, minor), first, last);
+    return MakeConicEdge(gp_Elips(FrameAt(centre, axisAngle, face), major, minor), first, last, face);
 }
 
 TopoDS_Edge MakeParabolaEdge(const gp_Parab2d& parabola, double first, double last, const TopoDS_Face& face) {

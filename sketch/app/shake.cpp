@@ -148,19 +148,16 @@ private:
                                    document_.GetVertexPoint2d(ends.back()).Transformed(motion), face);
         }
         const bool isArc = AnglesDiffer(first, last);
-        const auto keepEnds = [&](const TopoDS_Edge& moved) {
-            return isArc ? MakeOpenArc(GetEdgeCurve(moved, face), face) : moved;
-        };
         if (adaptor.GetType() == GeomAbs_Circle) {
             // Its parameters go on counting from the sketch's x axis.
             const double turn = isArc ? gp::DX2d().Angle(adaptor.Circle().XAxis().Direction()) : 0;
-            return keepEnds(MakeCircleEdge(adaptor.Circle().Location(), adaptor.Circle().Radius(), first + turn,
-                                           last + turn, face));
+            return MakeCircleEdge(adaptor.Circle().Location(), adaptor.Circle().Radius(), first + turn, last + turn,
+                                  face);
         }
         if (adaptor.GetType() == GeomAbs_Ellipse) {
             const gp_Elips2d ellipse = adaptor.Ellipse();
-            return keepEnds(MakeEllipseArcEdge(ellipse.Location(), ellipse.MajorRadius(), ellipse.MinorRadius(),
-                                               gp::DX2d().Angle(ellipse.XAxis().Direction()), first, last, face));
+            return MakeEllipseArcEdge(ellipse.Location(), ellipse.MajorRadius(), ellipse.MinorRadius(),
+                                      gp::DX2d().Angle(ellipse.XAxis().Direction()), first, last, face);
         }
         return MakeOpenArc({moved, first, last}, face);
     }

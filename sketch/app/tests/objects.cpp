@@ -243,16 +243,26 @@ TEST_F(Objects, ConstraintsFindWhatWasShakenBehindTheSolversBack) {
     EXPECT_NEAR(At(Part(segment, 0)).Distance(At(Part(segment, 1))), 9, 1e-5);
 }
 
-TEST_F(Objects, AnArcWhoseEndsMeetKeepsBothWhenShaken) {
+TEST_F(Objects, AnArcWhoseEndsMeetKeepsBothWhenShakenAndEdited) {
     const TopoDS_Face& face = Face(*document);
-    for (const TDF_Label& arc : {Add(MakeCircleEdge({0, 0}, 5, 0.3, 4.5, face)),
-                                 Add(MakeEllipseArcEdge({20, 0}, 5, 3, 0.2, 0.3, 4.5, face))}) {
+    for (const bool isCircular : {true, false}) {
+        const auto make = [&](double radius, double first, double last) {
+            return isCircular ? MakeCircleEdge({0, 0}, radius, first, last, face)
+                              : MakeEllipseArcEdge({20, 0}, radius, 3, 0.2, first, last, face);
+        };
+        const TDF_Label arc = Add(make(5, 0.3, 4.5));
         const TDF_Label tie = Constrain(TDataXtd_COINCIDENT, {Part(arc, 0), Part(arc, 1)});
+        const auto check = [&] {
+            EXPECT_LT(At(Part(arc, 0)).Distance(At(Part(arc, 1))), 1e-6);
+            EXPECT_FALSE(GetLabelShape(Part(arc, 0)).IsSame(GetLabelShape(Part(arc, 1))));
+        };
         document->Calculate();
         Select({arc});
         document->Shake({1, 10, 2}, 3);
-        EXPECT_LT(At(Part(arc, 0)).Distance(At(Part(arc, 1))), 1e-6);
-        EXPECT_FALSE(GetLabelShape(Part(arc, 0)).IsSame(GetLabelShape(Part(arc, 1))));
+        check();
+        const EdgeCurve shaken = GetEdgeCurve(GetLabelShape(arc), face);
+        document->EditShape(arc, make(6, shaken.first, shaken.last), "Arc");
+        check();
         Select({tie});
         document->DeleteSelection();
         Constrain(TDataXtd_DISTANCE, {Part(arc, 0), Part(arc, 1)}, 2);
