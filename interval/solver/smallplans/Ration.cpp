@@ -1,5 +1,4 @@
 #include "interval/solver/smallplans/Ration.h"
-#include "interval/solver/core/reals.h"
 #include "interval/solver/smallplans/SmallPlan.h"
 #include "interval/solver/statements/Stock.h"
 #include <algorithm>
@@ -8,10 +7,7 @@
 
 namespace interval {
 
-static double leastOf(const Core& core, const Quantity& quantity) {
-    const Value low = quantity.term.offset + core.bound(quantity.term.side);
-    return quantity.whole ? static_cast<double>(low) : cellLow(low);
-}
+static double leastOf(const Core& core, const Quantity& quantity) { return quantity.lowAt(core.low(quantity.term)); }
 
 std::vector<Ration> Ration::read(const Core& core, const std::vector<Work>& works, const std::vector<int>& longest,
                                  Steps steps) {

@@ -1,6 +1,5 @@
 #include "interval/solver/smallplans/WholeSteps.h"
 #include "interval/solver/core/Sum.h"
-#include "interval/solver/core/reals.h"
 #include "interval/solver/smallplans/PriceBound.h"
 #include "interval/solver/smallplans/SmallPlan.h"
 #include "interval/solver/statements/Capacity.h"
@@ -36,9 +35,8 @@ static bool takesEvenly(const StockUse& use) { return use.taking == Taking::even
 
 // Not a number: it is open.
 static double amountOf(const Core& core, const Quantity& quantity) {
-    if (core.low(quantity.term) != core.high(quantity.term)) return std::numeric_limits<double>::quiet_NaN();
     const Value amount = core.low(quantity.term);
-    return quantity.whole ? static_cast<double>(amount) : cellLow(amount);
+    return amount == core.high(quantity.term) ? quantity.lowAt(amount) : std::numeric_limits<double>::quiet_NaN();
 }
 
 // One rises when the other one falls.

@@ -11,10 +11,7 @@ namespace {
 constexpr double wholeRounding = 1e-6, realRounding = 1e-7; // as decimals are added
 constexpr Value endOfTime = valueLimit;
 
-double atLowest(const Core& core, const Quantity& q) {
-    const Value value = atLowest(core, q.term);
-    return q.whole ? static_cast<double>(value) : cellLow(value);
-}
+double atLowest(const Core& core, const Quantity& q) { return q.lowAt(atLowest(core, q.term)); }
 Literal atMost(const Quantity& q, double limit) {
     constexpr double most = 0x1p62; // no whole quantity is larger, but what is left for it may be
     return atMost(q.term, q.whole ? static_cast<Value>(std::floor(std::min(limit, most))) : cellOf(limit));
@@ -91,14 +88,6 @@ bool Stock::hasPlenty(const Core& core, int supply) {
     const double taken = surelyTaken.before(time), tooLate = missed.before(time);
     return taken + mostOpen <= come + spare &&
            (!total || isLast(supply) || now.most(*total) <= come + mostInAll - tooLate + spare);
-}
-
-double Stock::View::least(const Quantity& q) const {
-    return q.whole ? static_cast<double>(low(q.term)) : cellLow(low(q.term));
-}
-
-double Stock::View::most(const Quantity& q) const {
-    return q.whole ? static_cast<double>(high(q.term)) : cellHigh(high(q.term));
 }
 
 Value Stock::timeOf(const View& view, int supply) const {

@@ -51,8 +51,8 @@ private:
 
         Value low(Term t) const { return t.offset + core.boundBefore(t.side, before); }
         Value high(Term t) const { return t.offset - core.boundBefore(opposite(t.side), before); }
-        double least(const Quantity& q) const;
-        double most(const Quantity& q) const;
+        double least(const Quantity& q) const { return q.lowAt(low(q.term)); }
+        double most(const Quantity& q) const { return q.highAt(high(q.term)); }
         bool holds(Literal l) const { return !l.exists() || core.boundBefore(l.side, before) >= l.bound; }
     };
     bool isLast(int supply) const { return supply == static_cast<int>(supplies.size()); }

@@ -1,5 +1,4 @@
 #include "interval/solver/statements/StockBalance.h"
-#include "interval/solver/core/reals.h"
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -38,12 +37,12 @@ public:
     double least(const Quantity& q) {
         const Value value = core.low(q.term);
         suppose(atLeast(q.term, value));
-        return q.whole ? static_cast<double>(value) : cellLow(value);
+        return q.lowAt(value);
     }
     double most(const Quantity& q) {
         const Value value = core.high(q.term);
         suppose(atMost(q.term, value));
-        return q.whole ? static_cast<double>(value) : cellHigh(value);
+        return q.highAt(value);
     }
     // Whether the first is surely no later.
     bool inOrder(Term first, Term second) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/core/Core.h"
+#include "interval/solver/core/reals.h"
 #include <optional>
 
 // Statements of plans: machines, crews, pools and stocks. Each call posts what the core needs to reason over all tasks
@@ -36,6 +37,10 @@ bool postPools(Core& core, const std::vector<std::vector<int>>& pools, std::vect
 struct Quantity {
     Term term;
     bool whole = true;
+
+    // What a value of the term stands for lies between these.
+    double lowAt(Value value) const { return whole ? static_cast<double>(value) : cellLow(value); }
+    double highAt(Value value) const { return whole ? static_cast<double>(value) : cellHigh(value); }
 };
 enum class Taking { evenly, atStart, atFinish };
 struct Supply {
