@@ -79,14 +79,15 @@ public:
 
     static Value costAt(const std::vector<Bend>& bends, int start); // between the first and the last
 
-    // Tasks that cost nothing can often be left out, and dates, too, where only a length counts. Times that have to
-    // differ by the least there is mostly don't matter, either. Nor does what lies between the steps, with exceptions;
-    // but rules between times do where they get a price.
+    // What a plan looks at beside all else. Mostly it doesn't matter.
     struct Extent {
-        bool all, moments, exceptions, rules;
+        bool all = false;        // tasks that cost nothing, and dates where only a length counts
+        bool moments = false;    // times that have to differ by the least there is
+        bool exceptions = false; // what lies between the steps, also where only these make it matter
+        bool rules = false;      // between times: they get a price
     };
     // Nothing where the model is larger, or its objective is no such sum.
-    static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective, Extent extent = {});
+    static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective, Extent extent);
 
     int size() const { return static_cast<int>(tasks.size()); }
     bool hasTasksOf(const SmallPlan& other) const; // the same, in the same order

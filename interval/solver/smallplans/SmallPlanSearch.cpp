@@ -31,7 +31,7 @@ std::vector<Reached> reachedGoals(Core& core, const Literals& within) {
         const auto isKnown = [x](const Reached& other) { return other.goal == x; };
         if (core.kind(x) == Kind::real || !core.fixed(x) || std::any_of(goals.begin(), goals.end(), isKnown)) continue;
         if (std::abs(core.low(x)) > highestGoal) continue;
-        if (std::optional<SmallPlan> alone = SmallPlan::read(core, {{1, lowSide(x)}})) // or it is a task's own time
+        if (std::optional<SmallPlan> alone = SmallPlan::read(core, {{1, lowSide(x)}}, {})) // or it is a task's own time
             goals.push_back({x, core.low(x) - core.rootBound(lowSide(x)), std::move(*alone)});
     }
     std::stable_sort(goals.begin(), goals.end(),
@@ -60,7 +60,7 @@ std::unique_ptr<LocalSearch> SmallPlanSearch::make(Core& core, Variable objectiv
     const auto* const own = dynamic_cast<SmallPlanSearch*>(search.get());
     if (!own || own->plan.exceptions.empty()) return search;
     const auto makeAnywhere = [objective](Core& core, const Literals& within, Value best) {
-        return make(core, objective, within, best, {false, false, true, false});
+        return make(core, objective, within, best, {.exceptions = true});
     };
     std::vector<Literals> cases = own->plan.exceptions;
     return std::make_unique<StockCases>(std::move(search), objective, within, std::move(cases), makeAnywhere);
@@ -145,7 +145,7 @@ LocalSearch* SmallPlanSearch::successor(Core& core, Value best, Value cheapest) 
     }
     if (plan.leavesOut && !isForFiner() && !finer && !std::exchange(knowsWhole, true))
         whole = make(core, objective, opposites(elsewhere), best,
-                     {true, plan.partsOfStep() > 1, plan.exceptions.empty(), false});
+                     {.all = true, .moments = plan.partsOfStep() > 1, .exceptions = plan.exceptions.empty()});
     if (finer && (plan.isAnywhere || finer->spent < longestFiner)) return finer.get();
     if (whole) return whole.get();
     return stocks && isProven && !stocks->isOver() ? stocks.get() : nullptr;
@@ -156,7 +156,7 @@ bool SmallPlanSearch::isForRules(Core& core, Value best) {
     constexpr int patience = 6;
     constexpr long share = 4;
     if (timesRefused >= patience && !std::exchange(knowsRules, true))
-        rules = make(core, objective, opposites(elsewhere), best, {true, false, true, true});
+        rules = make(core, objective, opposites(elsewhere), best, {.all = true, .exceptions = true, .rules = true});
     const long now = core.work() + spent;
     (rules && asked == rules.get() ? workOfRules : workOfOthers) += now - std::exchange(workBefore, now);
     return rules && !rules->wantsTree() && workOfRules <= share * workOfOthers;
@@ -165,7 +165,8 @@ bool SmallPlanSearch::isForRules(Core& core, Value best) {
 bool SmallPlanSearch::makeFiner(Core& core, Value best) {
     knowsFiner = true;
     std::unique_ptr<LocalSearch> search =
-        make(core, objective, opposites(elsewhere), best, {!plan.leavesOut, true, plan.exceptions.empty(), false});
+        make(core, objective, opposites(elsewhere), best,
+             {.all = !plan.leavesOut, .moments = true, .exceptions = plan.exceptions.empty()});
     auto* const own = dynamic_cast<SmallPlanSearch*>(search.get());
     if (!own || own->plan.partsOfStep() == 1) return false;
     search.release();

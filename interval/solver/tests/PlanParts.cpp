@@ -63,7 +63,7 @@ struct Wishes {
         }
         postNoOverlap(core, tasks);
         core.addSum(sum, 0);
-        return core.propagate() ? SmallPlan::read(core, {{1, lowSide(cost)}}) : std::nullopt;
+        return core.propagate() ? SmallPlan::read(core, {{1, lowSide(cost)}}, {}) : std::nullopt;
     }
 };
 

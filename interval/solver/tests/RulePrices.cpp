@@ -122,7 +122,7 @@ TEST(RulePrices, FindTheBestSolutionBetweenSteps) {
         const Literals within{atMost(wishes.cost, best - 1)};
         ASSERT_TRUE(core.assume(within) && core.propagate()) << "seed " << seed;
         const std::optional<SmallPlan> plan =
-            SmallPlan::read(core, {{1, lowSide(wishes.cost)}}, {true, false, true, true});
+            SmallPlan::read(core, {{1, lowSide(wishes.cost)}}, {.all = true, .exceptions = true, .rules = true});
         ASSERT_TRUE(plan && RulePrices::suits(core, *plan)) << "seed " << seed;
         RulePrices prices(core, *plan, wishes.cost, 0, within);
         core.backTo(0);
