@@ -15,10 +15,11 @@ Snapshot Adoption::Adopt(const ProjectPlan& plan, const PlanSchedule& schedule, 
 
 Snapshot Adoption::Adopt(const ProjectPlan& plan, const PlanSchedule& schedule, const Snapshot& root,
                          unsigned& work) const {
-    constexpr int manyJobs = 1000; // then the second way takes too long to make a good solution better
+    constexpr int fewJobs = 30;    // hardly any others are left to be planned around those that something names
+    constexpr int manyJobs = 1000; // fixing one after the other takes too long to make a good solution better
     if (FixAll(plan, schedule, root)) return Complete(work);
     const auto lengthOf = [this](const Snapshot& solution) { return values_.RangeOf(task_.length, solution).low; };
-    const Snapshot around = PlanAround(plan, schedule, root) ? Complete(work) : nullptr;
+    const Snapshot around = plan.jobs > fewJobs && PlanAround(plan, schedule, root) ? Complete(work) : nullptr;
     if (around && (plan.jobs > manyJobs || lengthOf(around) <= schedule.length)) return around;
     const Snapshot dispatched = Dispatch(plan, schedule, root) ? Complete(work) : nullptr;
     return around && (!dispatched || lengthOf(around) <= lengthOf(dispatched)) ? around : dispatched;
