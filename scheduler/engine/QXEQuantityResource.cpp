@@ -213,6 +213,15 @@ unsigned QXEQuantityResourceUsage::UsedNode(unsigned model) const {
     return pool_ ? pool_->ChosenNode(model, chosen_) : 0;
 }
 
+namespace {
+
+// So many times; an amount that is given is negative.
+boxarith::real_ival times(const boxarith::real_ival& amount, double least, double most) {
+    return {amount.low * (amount.low < 0 ? most : least), amount.high * (amount.high < 0 ? least : most)};
+}
+
+} // namespace
+
 boxarith::real_ival QXEQuantityResourceUsage::Value() const {
     if (pool_ && !pool_->HasChosen(chosen_)) return {0, 0};
     boxarith::real_ival value;
@@ -220,7 +229,7 @@ boxarith::real_ival QXEQuantityResourceUsage::Value() const {
     if (!units_) return value;
     double low, high;
     units_->GetValue(low, high);
-    return {value.low * low, value.high * high};
+    return times(value, low, high);
 }
 
 double QXEQuantityResourceUsage::MostGiven() const {
@@ -233,13 +242,13 @@ double QXEQuantityResourceUsage::MostGiven() const {
 }
 
 void QXEQuantityResourceUsage::GetConsumptionValue(double& low, double& high) const {
-    const boxarith::real_ival value = Value();
+    boxarith::real_ival value = Value();
+    if (type_ == consumedPerTime && job_) {
+        const boxarith::int_ival duration = job_->GetDuration()->Range();
+        value = times(value, std::max(0, duration.low), std::max(0, duration.high));
+    }
     low = value.low;
     high = value.high;
-    if (type_ != consumedPerTime || !job_) return;
-    const boxarith::int_ival duration = job_->GetDuration()->Range();
-    low *= std::max(0, duration.low);
-    high *= std::max(0, duration.high);
 }
 
 void QXEQuantityResourceUsage::GetConsumptionPerTimeValue(double& low, double& high) const {

@@ -137,9 +137,8 @@ void ListSchedule::KeepTogether(std::span<int> knot, std::vector<Time>& keys) co
 }
 
 // What a parent holds may keep others from beginning until it is done, and a stock may not suffice until somebody gives
-// to it: these are tried again then. A parent that holds
-// something and waits for one that can't have it would never be done: so it begins only when nothing outside has to
-// come first, or when there is no other way.
+// to it: these are tried again then. A parent that holds something and waits for one that can't have it would never be
+// done: so it begins only when nothing outside has to come first, or when there is no other way.
 bool ListSchedule::PlaceAll(std::vector<int> order) {
     constexpr int asksAfter = 256;
     placer_.Clear();

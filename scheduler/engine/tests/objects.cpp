@@ -77,6 +77,22 @@ TEST_F(Objects, CallersMayReuseTheirNames) {
     EXPECT_EQ(whole(*job.QXIGetDuration()), std::pair(4, 4));
 }
 
+TEST_F(Objects, WhatAnOpenDurationTakesOrGivesIsARange) {
+    IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &s, nullptr);
+    IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+    job.SetDurationValue(1, 3);
+    const std::pair<double, double> amounts[] = {{2, 4}, {-4, -2}, {-4, 2}},
+                                    expected[] = {{2, 12}, {-12, -2}, {-12, 6}};
+    for (std::size_t i = 0; i < std::size(amounts); ++i) {
+        const auto [least, most] = amounts[i];
+        auto& usage = IQXEQuantityResourceUsage::create("", &stock, least, most, consumedPerTime, &s);
+        job.QXIAttachQuantityResource(&usage);
+        std::pair<double, double> all;
+        usage.GetConsumptionValue(all.first, all.second);
+        EXPECT_EQ(all, expected[i]);
+    }
+}
+
 TEST_F(Objects, DestroyedOnesLeaveNothingBehind) {
     std::vector<IQXEJob*> jobs;
     for (int i = 0; i < 3; ++i) {
