@@ -30,7 +30,7 @@ private:
 
     const std::vector<Task> tasks;
     const std::vector<Tasks> abilities;
-    int mostPeople = 0;        // for a task
+    int mostPeople = 1;        // for a task
     std::vector<Share> shares; // of all tasks; the shortest come first
 
     Value workOf(Tasks some, int together) const;

@@ -39,7 +39,8 @@ void addOrder(SmallPlan& plan, int first, int second, int lag) {
     plan.lags[SmallPlan::startOf(first)][SmallPlan::startOf(second)] = lag;
 }
 
-// Some need two people, or the only machine; some can be done by a third one alone; some wait for the one before.
+// Some need two people, or the only machine; some can be done by a third one alone, or in another time with the
+// machine; some wait for the one before.
 SmallPlan randomPlan(unsigned seed) {
     std::mt19937 random(seed);
     std::vector<SmallPlan::Task> tasks;
@@ -49,6 +50,7 @@ SmallPlan randomPlan(unsigned seed) {
             for (std::vector<Need>* own : {&crew, &other}) own->push_back({2, 1});
         tasks.push_back({{crew}, {{0, pick(random, 1, 4), {}, {0}, {}}}, false});
         if (pick(random, 0, 1) == 0) continue;
+        if (crew.size() == 1 && pick(random, 0, 1) == 0) (other = crew).push_back({2, 1});
         tasks.back().crews.push_back(other);
         tasks.back().ways.push_back({1, pick(random, 1, 4), {}, {0}, {}});
     }
