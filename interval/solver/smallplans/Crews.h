@@ -13,6 +13,11 @@ struct Need {
     auto operator<=>(const Need&) const = default;
 };
 
+inline int countOf(int kind, const std::vector<Need>& crew) {
+    const auto need = std::find_if(crew.begin(), crew.end(), [kind](const Need& own) { return own.kind == kind; });
+    return need == crew.end() ? 0 : need->count;
+}
+
 // Those who do a task together.
 struct Team {
     std::vector<Need> needs; // by kind

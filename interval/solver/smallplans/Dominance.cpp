@@ -11,12 +11,14 @@ Dominance::Dominance(const SmallPlan& plan, const Placements& placements) : plan
     }
 }
 
-// Where one of them can work, the other could as well, for the same.
+// Where somebody of one kind works without one of the other, that one could as well in his place, for the same.
 Dominance::Tasks Dominance::differencesOf(int kind, int other) const {
-    const auto hasTwin = [&](const SmallPlan::Task& task, const SmallPlan::Way& way) {
-        std::vector<Need> needs = task.crews[way.crew];
-        for (Need& need : needs) need.kind = need.kind == kind ? other : need.kind == other ? kind : need.kind;
-        std::sort(needs.begin(), needs.end());
+    const auto hasTwin = [&](const SmallPlan::Task& task, const SmallPlan::Way& way, int own, int its) {
+        const std::vector<Need>& crew = task.crews[way.crew];
+        if (countOf(own, crew) == 0 || countOf(its, crew) == plan.counts[its]) return true;
+        std::vector<Need> needs;
+        for (int i = 0; i < static_cast<int>(plan.counts.size()); ++i)
+            if (const int count = countOf(i, crew) - (i == own) + (i == its); count > 0) needs.push_back({i, count});
         return std::any_of(task.ways.begin(), task.ways.end(), [&](const SmallPlan::Way& twin) {
             return task.crews[twin.crew] == needs && twin.duration == way.duration && twin.costsLike(way);
         });
@@ -24,8 +26,10 @@ Dominance::Tasks Dominance::differencesOf(int kind, int other) const {
     Tasks tasks = 0;
     for (int i = 0; i < plan.size(); ++i) {
         const SmallPlan::Task& task = plan.tasks[i];
-        if (!std::all_of(task.ways.begin(), task.ways.end(), [&](const auto& way) { return hasTwin(task, way); }))
-            tasks |= static_cast<Tasks>(1 << i);
+        const auto hasTwins = [&](const SmallPlan::Way& way) {
+            return hasTwin(task, way, kind, other) && hasTwin(task, way, other, kind);
+        };
+        if (!std::all_of(task.ways.begin(), task.ways.end(), hasTwins)) tasks |= static_cast<Tasks>(1 << i);
     }
     return tasks;
 }

@@ -7,11 +7,6 @@ namespace interval {
 
 // ---- the people
 
-static int countOf(int kind, const std::vector<Need>& crew) {
-    const auto need = std::find_if(crew.begin(), crew.end(), [kind](const Need& own) { return own.kind == kind; });
-    return need == crew.end() ? 0 : need->count;
-}
-
 // By kind: a number for each circle. If a task needs somebody of one, nobody else can stand in for him.
 static std::vector<int> circlesOf(const SmallPlan& plan) {
     std::vector<int> circles(plan.counts.size());

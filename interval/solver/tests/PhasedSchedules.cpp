@@ -26,31 +26,56 @@ std::vector<SmallPlan::Bend> randomCosts(std::mt19937& random, int last) {
     return bends;
 }
 
+SmallPlan planOf(std::vector<int> people) {
+    SmallPlan plan;
+    plan.isLong = true;
+    plan.length = end;
+    plan.holds.resize(people.size());
+    plan.counts = std::move(people);
+    plan.lags.assign(2 * count + 1, std::vector<int>(2 * count + 1, SmallPlan::noOrder));
+    return plan;
+}
+
+void add(SmallPlan& plan, SmallPlan::Task task) {
+    SmallPlan::Window start{0, 0}, finish{end, end};
+    for (const SmallPlan::Way& way : task.ways) {
+        start.add(end - way.duration);
+        finish.add(way.duration);
+    }
+    plan.windows.insert(plan.windows.end(), {start, finish});
+    plan.tasks.push_back(std::move(task));
+}
+
+void addOrder(SmallPlan& plan, int first, int second, int lag) {
+    plan.orders.push_back({first, second, lag});
+    plan.lags[first][second] = lag;
+}
+
+void expectBest(const SmallPlan& plan) {
+    AllSchedules all(plan);
+    Core core;
+    long work = 1'000'000'000;
+    PhasedSchedules schedules(plan);
+    EXPECT_TRUE(schedules.run(core, dearest, work));
+    ASSERT_EQ(schedules.cost, all.least);
+    if (all.least != SmallPlan::impossible) {
+        EXPECT_EQ(all.costOf(schedules.starts, schedules.ways), all.least);
+    }
+}
+
 // The first tasks are the phase, if there is one. Some need several people, or a machine; some are slower with one team
 // than with the other; one machine does as well as the other, but may cost more; some tasks wait for the one before.
 SmallPlan randomPlan(unsigned seed, int people) {
     std::mt19937 random(seed);
-    SmallPlan plan;
-    plan.isLong = true;
-    plan.length = end;
-    plan.counts = {people, 1, 1};
-    plan.holds = {0, 0, 0};
+    SmallPlan plan = planOf({people, 1, 1});
     const int beginning = 2 * count, longest = pick(random, 4, 8);
     const bool hasPhase = pick(random, 0, 1) > 0;
-    plan.lags.assign(beginning + 1, std::vector<int>(beginning + 1, SmallPlan::noOrder));
-    const auto order = [&](int first, int second, int lag) {
-        plan.orders.push_back({first, second, lag});
-        plan.lags[first][second] = lag;
-    };
     for (int task = 0; task < count; ++task) {
         SmallPlan::Task next{{{{0, pick(random, 1, people)}}}, {}, false};
         if (pick(random, 0, 2) == 0) next.crews.push_back({{1, 1}});
-        SmallPlan::Window start{0, 0}, finish{end, end};
         for (int crew = 0; crew < static_cast<int>(next.crews.size()); ++crew) {
-            const int duration = pick(random, 1, 4), last = end - duration;
-            next.ways.push_back({crew, duration, {}, {0}, randomCosts(random, last)});
-            start.add(last);
-            finish.add(duration);
+            const int duration = pick(random, 1, 4);
+            next.ways.push_back({crew, duration, {}, {0}, randomCosts(random, end - duration)});
         }
         if (next.crews.size() > 1 && pick(random, 0, 3) > 0) {
             next.crews.push_back({{2, 1}});
@@ -59,14 +84,13 @@ SmallPlan randomPlan(unsigned seed, int people) {
             const int more = pick(random, 0, 2);
             for (SmallPlan::Bend& bend : next.ways.back().bends) bend.cost += more;
         }
-        plan.tasks.push_back(next);
-        plan.windows.insert(plan.windows.end(), {start, finish});
+        add(plan, std::move(next));
         if (hasPhase && task < phase) {
-            order(beginning, SmallPlan::startOf(task), 0);
-            order(SmallPlan::finishOf(task), beginning, -longest);
+            addOrder(plan, beginning, SmallPlan::startOf(task), 0);
+            addOrder(plan, SmallPlan::finishOf(task), beginning, -longest);
         }
         if (task > 0 && pick(random, 0, 3) == 0)
-            order(SmallPlan::finishOf(task - 1), SmallPlan::startOf(task), pick(random, 0, 2));
+            addOrder(plan, SmallPlan::finishOf(task - 1), SmallPlan::startOf(task), pick(random, 0, 2));
     }
     if (!hasPhase) return plan;
     plan.ends.emplace_back();
@@ -83,14 +107,19 @@ TEST(PhasedSchedules, CostLeastOfAll) {
     seeds.insert(seeds.end(),
                  {5782, 37190}); // cheaper ones seem to exist as long as the phase may take a little longer
     for (const unsigned seed : seeds) {
-        const SmallPlan plan = randomPlan(seed, seed % 2 ? 2 : 5);
-        AllSchedules all(plan);
-        Core core;
-        long work = 1'000'000'000;
-        PhasedSchedules schedules(plan);
-        EXPECT_TRUE(schedules.run(core, dearest, work));
-        ASSERT_EQ(schedules.cost, all.least) << "seed " << seed;
-        if (all.least == SmallPlan::impossible) continue;
-        EXPECT_EQ(all.costOf(schedules.starts, schedules.ways), all.least) << "seed " << seed;
+        SCOPED_TRACE(seed);
+        expectBest(randomPlan(seed, seed % 2 ? 2 : 5));
     }
+}
+
+// Either a person or the machine does the first task, but the last one needs both: then another person is no help in
+// place of the machine.
+TEST(PhasedSchedules, LeaveThoseFreeWhoAreNeeded) {
+    const std::vector<SmallPlan::Bend> first{{0, 12}, {6, 0}, {7, 4}}, second{{0, 12}, {3, 0}, {7, 12}},
+        last{{0, 18}, {6, 0}, {9, 3}};
+    SmallPlan plan = planOf({2, 1});
+    add(plan, {{{{1, 1}}, {{0, 1}}}, {{0, 4, {}, {0}, first}, {1, 4, {}, {0}, first}}, false});
+    add(plan, {{{{0, 1}}}, {{0, 4, {}, {0}, second}}, false});
+    add(plan, {{{{0, 1}, {1, 1}}}, {{0, 2, {}, {0}, last}}, false});
+    expectBest(plan);
 }
