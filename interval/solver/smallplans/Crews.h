@@ -2,6 +2,7 @@
 #include "interval/solver/statements/statements.h"
 #include <algorithm>
 #include <compare>
+#include <numeric>
 #include <optional>
 
 // Who can do what in a small plan: the tasks of all machines, crews and pools, and who may do each of them together.
@@ -16,6 +17,9 @@ struct Need {
 inline int countOf(int kind, const std::vector<Need>& crew) {
     const auto need = std::find_if(crew.begin(), crew.end(), [kind](const Need& own) { return own.kind == kind; });
     return need == crew.end() ? 0 : need->count;
+}
+inline int peopleOf(const std::vector<Need>& crew) {
+    return std::accumulate(crew.begin(), crew.end(), 0, [](int sum, const Need& need) { return sum + need.count; });
 }
 
 // Those who do a task together.

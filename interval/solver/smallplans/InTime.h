@@ -20,8 +20,7 @@ public:
     bool isPossible(Tasks some, const Staff& staff, int from); // when the next one starts
 
 private:
-    using Times =
-        Staff::Times; // from when on people are free, as they stand here; of those alike, the first come first
+    using Times = Staff::Times; // from when on they are free, as they stand here; of those alike, the first come first
     struct Way {
         std::vector<Need> crew; // by group of people who are alike
         int duration, last;     // start

@@ -7,10 +7,6 @@ namespace interval {
 
 // ---- the plan
 
-static bool isFree(const SmallPlan::End& end) {
-    return std::all_of(end.bends.begin(), end.bends.end(), [](SmallPlan::Bend bend) { return bend.cost == 0; });
-}
-
 static bool isOfTasks(const SmallPlan& plan, const SmallPlan::Order& order) {
     return order.first < 2 * plan.size() && order.second < 2 * plan.size();
 }
@@ -23,11 +19,8 @@ static SmallPlan leaveOutPhase(SmallPlan plan) {
 
 static Value workOf(const SmallPlan::Task& task) {
     Value least = valueLimit;
-    for (const SmallPlan::Way& way : task.ways) {
-        Value people = 0;
-        for (const Need& need : task.crews[way.crew]) people += need.count;
-        least = std::min(least, people * way.duration);
-    }
+    for (const SmallPlan::Way& way : task.ways)
+        least = std::min(least, Value{peopleOf(task.crews[way.crew])} * way.duration);
     return least;
 }
 
@@ -55,7 +48,7 @@ bool PhasedSchedules::suits(const SmallPlan& plan) {
            plan.highestCost() < LongPlanPrices::tooHigh &&
            std::all_of(plan.orders.begin(), plan.orders.end(), isPossible) &&
            (plan.ends.empty() ? areOverSoon(plan)
-                              : (plan.ends.size() == 1 && isFree(plan.ends[0]) &&
+                              : (plan.ends.size() == 1 && SmallPlan::isFree(plan.ends[0].bends) &&
                                  std::any_of(plan.orders.begin(), plan.orders.end(), isUrgent)));
 }
 

@@ -78,6 +78,9 @@ public:
     };
 
     static Value costAt(const std::vector<Bend>& bends, int start); // between the first and the last
+    static bool isFree(const std::vector<Bend>& bends) {
+        return std::all_of(bends.begin(), bends.end(), [](Bend bend) { return bend.cost == 0; });
+    }
 
     // What a plan looks at beside all else. Mostly it doesn't matter.
     struct Extent {

@@ -5,17 +5,14 @@ namespace interval {
 
 // ---- the plan
 
-static bool isFree(const std::vector<SmallPlan::Bend>& bends) {
-    return std::all_of(bends.begin(), bends.end(), [](SmallPlan::Bend bend) { return bend.cost == 0; });
-}
-
 static bool isFree(const SmallPlan::Task& task) {
-    return std::all_of(task.ways.begin(), task.ways.end(), [](const auto& way) { return isFree(way.bends); });
+    return std::all_of(task.ways.begin(), task.ways.end(),
+                       [](const auto& way) { return SmallPlan::isFree(way.bends); });
 }
 
 static int costlyEndOf(const SmallPlan& plan) {
     for (std::size_t end = 0; end < plan.ends.size(); ++end)
-        if (!isFree(plan.ends[end].bends)) return static_cast<int>(end);
+        if (!SmallPlan::isFree(plan.ends[end].bends)) return static_cast<int>(end);
     return -1;
 }
 
@@ -25,7 +22,7 @@ static bool costsOnlyItsEnd(const SmallPlan& plan) {
     for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end) {
         const std::vector<SmallPlan::Bend>& bends = plan.ends[end].bends;
         const bool isRising = bends.size() == 2 && bends[0].cost < bends[1].cost;
-        if (end == costly ? !isRising : !isFree(bends)) return false;
+        if (end == costly ? !isRising : !SmallPlan::isFree(bends)) return false;
     }
     const auto isFreeTask = [](const SmallPlan::Task& task) { return isFree(task); };
     return costly >= 0 && std::all_of(plan.tasks.begin(), plan.tasks.end(), isFreeTask);
@@ -38,10 +35,7 @@ static bool isForward(const SmallPlan& plan, const SmallPlan::Order& order) {
 
 // Where everybody works alone, SoloSchedules are found faster.
 static bool needsSeveral(const SmallPlan::Task& task) {
-    return std::all_of(task.crews.begin(), task.crews.end(), [](const std::vector<Need>& crew) {
-        return std::accumulate(crew.begin(), crew.end(), 0,
-                               [](int sum, const Need& need) { return sum + need.count; }) > 1;
-    });
+    return std::all_of(task.crews.begin(), task.crews.end(), [](const auto& crew) { return peopleOf(crew) > 1; });
 }
 
 bool TightSchedules::suits(const SmallPlan& plan) {
