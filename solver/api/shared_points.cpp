@@ -35,6 +35,14 @@ bool DPKIsPutOn(const DPKExtContext& context, const DPKIntPoint& point, const DP
     return isAmong(pointsOn(context, object, false), point);
 }
 
+std::vector<const DPKExtGeoObject*> DPKFindMeeting(const DPKExtContext& context, const DPKExtGeoObject& object) {
+    std::vector<const DPKExtGeoObject*> others;
+    for (const DPKExtConstraint* constraint : object.GetConstraints())
+        if (constraint->GetKind() == DPK_INCIDENCE)
+            others.push_back(context.GetGeoObject(constraint->GetRef(constraint->GetRef(0) == object.GetHandle())));
+    return others;
+}
+
 std::vector<DPKIntPoint*> DPKFindPointsOn(const DPKExtContext& context, const DPKExtGeoObject& object) {
     return pointsOn(context, object, true);
 }

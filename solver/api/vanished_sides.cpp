@@ -2,23 +2,13 @@
 
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtGeoObject.h"
+#include "solver/api/shared_points.h"
 
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
 namespace {
-
-using Objects = std::vector<const DPKExtGeoObject*>;
-
-// What incidences put on the object, and what they put it on.
-Objects MeetingIn(const DPKExtContext& context, const DPKExtGeoObject& object) {
-    Objects others;
-    for (const DPKExtConstraint* constraint : object.GetConstraints())
-        if (constraint->GetKind() == DPK_INCIDENCE)
-            others.push_back(context.GetGeoObject(constraint->GetRef(constraint->GetRef(0) == object.GetHandle())));
-    return others;
-}
 
 // Up to half a turn, where a line looks the same.
 double TurnOf(const DPKExtGeoObject& line) {
@@ -62,9 +52,9 @@ bool IsAnyBetween(const DPKExtGeoObject& end, const DPKExtGeoObject& other) {
 }
 
 bool IsGone(const DPKExtContext& context, const DPKExtGeoObject& line) {
-    const Objects ends = MeetingIn(context, line);
+    const std::vector<const DPKExtGeoObject*> ends = DPKFindMeeting(context, line);
     if (ends.size() != 2 || !HaveMet(*ends[0], *ends[1]) || IsAnyBetween(*ends[0], *ends[1])) return false;
-    const Objects here = MeetingIn(context, *ends[0]), there = MeetingIn(context, *ends[1]);
+    const auto here = DPKFindMeeting(context, *ends[0]), there = DPKFindMeeting(context, *ends[1]);
     return here.size() > 1 && there.size() > 1 && std::ranges::none_of(here, [&](const DPKExtGeoObject* other) {
                return other != &line && std::ranges::find(there, other) != there.end();
            });

@@ -392,6 +392,24 @@ TEST_F(Placing, TiedEndsTakeAlongOnlyTheirSide) {
     }
 }
 
+// A side that nothing else speaks of comes to one that is level, whichever is named first.
+TEST_F(Placing, FreeSidesComeToThoseThatAreHeld) {
+    for (const bool isLevelNamedFirst : {false, true}) {
+        SCOPED_TRACE(isLevelNamedFirst);
+        const DPKHandle start = Point(0, 0), end = Point(10, 0), from = Point(13, 4), to = Point(18, 5);
+        const DPKHandle level = Line(0, 0, 1, 0), free = Line(13, 4, 5, 1);
+        for (const DPKHandle point : {start, end}) DPKCreateIncidence(context, point, level);
+        for (const DPKHandle point : {from, to}) DPKCreateIncidence(context, point, free);
+        DPKCreateHorizontality(context, level);
+        ExpectSolved();
+        isLevelNamedFirst ? DPKCreateIncidence(context, end, from) : DPKCreateIncidence(context, from, end);
+        ExpectSolved();
+        ExpectAt(start, 0, 0);
+        ExpectAt(from, 10, 0);
+        ExpectAt(to, 18, 5);
+    }
+}
+
 // The slanted side of a trapezium can't be parallel to its floor. If the upright one had no length, all would hold.
 TEST_F(Placing, NoSideVanishesToAgreeWithAnotherDirection) {
     const std::vector<DPKHandle> corners{FixedPoint(0, 0), Point(10, 0), Point(7, 6), Point(0, 6)};
