@@ -49,7 +49,7 @@ Costs costsOf(const Core& core, Variable objective, const std::vector<Reached>& 
         price = std::min({gain / std::max<Value>(next - value, 1) + 1, price * mostTimes, highestPrice});
         costs.sum.push_back({price, lowSide(goal)});
         costs.reached += price * value;
-        gain += price * std::min(value - alone.objectiveOf(0), highestGoal);
+        gain += price * std::clamp<Value>(value - alone.objectiveOf(0), 0, highestGoal);
     }
     return costs;
 }

@@ -260,6 +260,25 @@ TEST(RandomTexts, AreSettledAtOnceInSeconds) {
     }
 }
 
+// A schedule that is tried first has B earlier than the sum allows, which only shows once all starts have to differ.
+TEST(RandomTexts, RefuteWhatIsTriedFirst) {
+    Model m;
+    m.horizon = 5;
+    m.jobs = {{1, 1}, {0, 0}, {2, 2}, {2, 2}};
+    m.conveyors = {{0, 1, 2, 3}};
+    m.goals = {{-1, 1}};
+    Project engine(m);
+    Letters letters(engine);
+    PDParseError error;
+    ASSERT_EQ(engine.s.PreGenerate(), 0);
+    const char* text = "3 * B.Start + B.Finish - D.Start = C.Start + A.Finish;";
+    ASSERT_TRUE(PDParse(text, letters, &engine.s, &error)) << error.code;
+    ASSERT_FALSE(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+    ASSERT_EQ(engine.s.SkipToNextSolution(), ssFound);
+    engine.s.GetCurrentSolution();
+    EXPECT_EQ(engine.read().length, 5);
+}
+
 // Over a week in seconds bounds can move for longer than anybody waits: what hasn't come to rest is no schedule.
 TEST(RandomTexts, HoldInEveryScheduleOfAWeek) {
     constexpr int day = 86400;
