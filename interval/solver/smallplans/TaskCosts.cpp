@@ -66,7 +66,11 @@ void TaskCosts::add(const SidePart& goal) {
 
 // At least the distance from one time to another, as that of a phase. Times of its tasks say less of it.
 bool TaskCosts::isLength(Side side) const {
-    const auto isOpenTime = [&](Side time) { return !core.fixed(variableOf(time)) && !linksTo(time).empty(); };
+    const auto isDuration = [](const Link& link) { return link.time == Time::duration; };
+    const auto isOpenTime = [&](Side time) {
+        const std::vector<Link> links = linksTo(time);
+        return !core.fixed(variableOf(time)) && !links.empty() && std::none_of(links.begin(), links.end(), isDuration);
+    };
     return exact[side].work < 0 && extremes[variableOf(side)].which == Extreme::none &&
            std::any_of(core.statements().begin(), core.statements().end(), [&](const auto& statement) {
                const auto* sum = dynamic_cast<const Sum*>(statement.get());

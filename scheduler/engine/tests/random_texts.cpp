@@ -279,6 +279,32 @@ TEST(RandomTexts, RefuteWhatIsTriedFirst) {
     EXPECT_EQ(engine.read().length, 5);
 }
 
+// A takes evenly from what there is, so it needn't wait until more arrives. That B takes long is worth no delay of A.
+TEST(RandomTexts, CompareAFinishWithADuration) {
+    constexpr int hour = 3600;
+    Model m;
+    m.horizon = 100 * hour;
+    m.jobs = {{2 * hour, 2 * hour}, {2 * hour, 3 * hour}};
+    m.orders = {{1, 0, jspStartStart, rtGreaterEqual, hour}};
+    m.capacity = 4;
+    m.crew = {{0, 4}, {1, 2}};
+    m.initial = 2 * hour;
+    m.intakes = {{6 * hour, 2 * hour}};
+    m.takings = {{2, consumedPerTime, 0}, {-2 * hour, consumedAtFinish, 1}};
+    Project engine(m);
+    Letters letters(engine);
+    letters.cost = &IQXEIntVariable::create("cost", &engine.s);
+    IQXEMinimize::create(letters.cost, &engine.s);
+    PDParseError error;
+    ASSERT_EQ(engine.s.PreGenerate(), 0);
+    ASSERT_TRUE(PDParse("cost = A.Finish - B.Duration;", letters, &engine.s, &error)) << error.code;
+    ASSERT_FALSE(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+    ASSERT_EQ(engine.s.SkipToNextSolution(), ssFound);
+    engine.s.GetCurrentSolution();
+    const Schedule schedule = engine.read();
+    EXPECT_EQ(schedule.finish[0] - (schedule.finish[1] - schedule.start[1]), 4 * hour);
+}
+
 // Over a week in seconds bounds can move for longer than anybody waits: what hasn't come to rest is no schedule.
 TEST(RandomTexts, HoldInEveryScheduleOfAWeek) {
     constexpr int day = 86400;
