@@ -66,10 +66,12 @@ void TaskCosts::add(const SidePart& goal) {
 
 // At least the distance from one time to another, as that of a phase. Times of its tasks say less of it.
 bool TaskCosts::isLength(Side side) const {
-    const auto isDuration = [](const Link& link) { return link.time == Time::duration; };
-    const auto isOpenTime = [&](Side time) {
+    const auto isOpenTime = [&](Side time) { // later by as much as its tasks
+        const bool rises = time == lowSide(variableOf(time));
         const std::vector<Link> links = linksTo(time);
-        return !core.fixed(variableOf(time)) && !links.empty() && std::none_of(links.begin(), links.end(), isDuration);
+        return !core.fixed(variableOf(time)) && !links.empty() &&
+               std::all_of(links.begin(), links.end(),
+                           [=](const Link& link) { return link.time != Time::duration && link.rises == rises; });
     };
     return exact[side].work < 0 && extremes[variableOf(side)].which == Extreme::none &&
            std::any_of(core.statements().begin(), core.statements().end(), [&](const auto& statement) {

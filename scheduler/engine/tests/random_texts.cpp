@@ -279,30 +279,51 @@ TEST(RandomTexts, RefuteWhatIsTriedFirst) {
     EXPECT_EQ(engine.read().length, 5);
 }
 
-// A takes evenly from what there is, so it needn't wait until more arrives. That B takes long is worth no delay of A.
-TEST(RandomTexts, CompareAFinishWithADuration) {
+// A date and a length add up: it isn't the same when all comes later.
+TEST(RandomTexts, WantDatesToBeEarlyBesideALength) {
     constexpr int hour = 3600;
-    Model m;
-    m.horizon = 100 * hour;
-    m.jobs = {{2 * hour, 2 * hour}, {2 * hour, 3 * hour}};
-    m.orders = {{1, 0, jspStartStart, rtGreaterEqual, hour}};
-    m.capacity = 4;
-    m.crew = {{0, 4}, {1, 2}};
-    m.initial = 2 * hour;
-    m.intakes = {{6 * hour, 2 * hour}};
-    m.takings = {{2, consumedPerTime, 0}, {-2 * hour, consumedAtFinish, 1}};
-    Project engine(m);
-    Letters letters(engine);
-    letters.cost = &IQXEIntVariable::create("cost", &engine.s);
-    IQXEMinimize::create(letters.cost, &engine.s);
-    PDParseError error;
-    ASSERT_EQ(engine.s.PreGenerate(), 0);
-    ASSERT_TRUE(PDParse("cost = A.Finish - B.Duration;", letters, &engine.s, &error)) << error.code;
-    ASSERT_FALSE(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
-    ASSERT_EQ(engine.s.SkipToNextSolution(), ssFound);
-    engine.s.GetCurrentSolution();
-    const Schedule schedule = engine.read();
-    EXPECT_EQ(schedule.finish[0] - (schedule.finish[1] - schedule.start[1]), 4 * hour);
+    Model supplied, phase;
+    supplied.jobs = {{2 * hour, 2 * hour}, {2 * hour, 3 * hour}};
+    supplied.orders = {{1, 0, jspStartStart, rtGreaterEqual, hour}};
+    supplied.capacity = 4;
+    supplied.crew = {{0, 4}, {1, 2}};
+    supplied.initial = 2 * hour;
+    supplied.intakes = {{6 * hour, 2 * hour}};
+    supplied.takings = {{2, consumedPerTime, 0}, {-2 * hour, consumedAtFinish, 1}};
+    phase.jobs = {
+        {2 * hour, 4 * hour, 4, true}, {0, 2 * hour}, {2 * hour, 2 * hour}, {hour, 3 * hour, 4, true}, {0, 2 * hour}};
+    phase.capacity = 3;
+    phase.crew = {{0, 2}, {2, 1}, {3, 1}};
+    struct Case {
+        Model m;
+        const char* text;
+        int least;
+    };
+    const Case cases[] = {
+        {supplied, "cost = A.Finish - B.Duration;", 4 * hour},
+        {phase,
+         "min(A.Finish, C.Duration) <= abs(C.Duration - B.Start) -> abs(E.Start - A.Start) <= max(0, D.Finish - "
+         "E.Finish); cost = A.Start + (E.Finish - E.Start);",
+         2 * hour},
+    };
+    for (const auto& [given, text, least] : cases) {
+        SCOPED_TRACE(text);
+        Model m = given;
+        m.horizon = 100 * hour;
+        Project engine(m);
+        Letters letters(engine);
+        letters.cost = &IQXEIntVariable::create("cost", &engine.s);
+        IQXEMinimize::create(letters.cost, &engine.s);
+        PDParseError error;
+        ASSERT_EQ(engine.s.PreGenerate(), 0);
+        ASSERT_TRUE(PDParse(text, letters, &engine.s, &error)) << error.code;
+        ASSERT_FALSE(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+        ASSERT_EQ(engine.s.SkipToNextSolution(), ssFound);
+        engine.s.GetCurrentSolution();
+        int low, high;
+        letters.cost->GetValue(low, high);
+        EXPECT_EQ(low, least);
+    }
 }
 
 // Over a week in seconds bounds can move for longer than anybody waits: what hasn't come to rest is no schedule.
