@@ -37,6 +37,7 @@ TaskCosts::TaskCosts(const Core& core, const std::vector<SidePart>& objective, c
     : core(core), works(works), taskCount(static_cast<int>(works.size() - ends)), parts(works.size()) {
     readRules();
     followTimes();
+    findDates();
     findExtremes();
     isOnlyLength = objective.size() == 1 && isLength(objective[0].side);
     for (const SidePart& goal : objective) add(goal);
@@ -66,13 +67,7 @@ void TaskCosts::add(const SidePart& goal) {
 
 // At least the distance from one time to another, as that of a phase. Times of its tasks say less of it.
 bool TaskCosts::isLength(Side side) const {
-    const auto isOpenTime = [&](Side time) { // later by as much as its tasks
-        const bool rises = time == lowSide(variableOf(time));
-        const std::vector<Link> links = linksTo(time);
-        return !core.fixed(variableOf(time)) && !links.empty() &&
-               std::all_of(links.begin(), links.end(),
-                           [=](const Link& link) { return link.time != Time::duration && link.rises == rises; });
-    };
+    const auto isOpenTime = [&](Side time) { return !core.fixed(variableOf(time)) && isDate[variableOf(time)]; };
     return exact[side].work < 0 && extremes[variableOf(side)].which == Extreme::none &&
            std::any_of(core.statements().begin(), core.statements().end(), [&](const auto& statement) {
                const auto* sum = dynamic_cast<const Sum*>(statement.get());
@@ -147,6 +142,19 @@ void TaskCosts::followTimes() {
             reached.push_back(other);
         }
     }
+}
+
+// All that comes before or after a start or a finish. What only a sum ties to them may be how far they lie apart.
+void TaskCosts::findDates() {
+    isDate.resize(core.variableCount());
+    for (Variable x = 1; x < core.variableCount(); ++x)
+        isDate[x] = exact[lowSide(x)].work >= 0 && exact[lowSide(x)].time != Time::duration;
+    for (bool changed = true; std::exchange(changed, false);)
+        for (const Precedence& order : core.precedences()) {
+            const Variable first = variableOf(order.from), second = variableOf(order.to);
+            if (order.condition.exists() || first == 0 || second == 0 || isDate[first] == isDate[second]) continue;
+            isDate[first] = isDate[second] = changed = true;
+        }
 }
 
 // The first start or the last finish of a phase, and of a phase of phases. The first finish and the last start of tasks

@@ -99,6 +99,7 @@ private:
         Value unit = 0;          // divides the distances from the times of the tasks
         std::uint32_t tasks = 0; // a bit each
     };
+    std::vector<char> isDate;                         // by variable
     std::vector<Phase> extremes;                      // by variable
     std::vector<char> isLargest;                      // or smallest of others, by variable: mostly a cost
     std::vector<std::vector<Clauses::Place>> clauses; // by side: those that may raise it
@@ -108,6 +109,7 @@ private:
     void joinParts(std::vector<SidePart>& open);
     void readRules();
     void followTimes();
+    void findDates();
     void findExtremes();
     template <class Visit>
     void goBack(Side from, const Visit& visit) const;
