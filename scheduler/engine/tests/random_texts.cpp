@@ -129,6 +129,15 @@ struct Letters : QXEFindObject { // name the jobs
     }
 };
 
+// False: no schedule can agree with the text.
+bool generate(Letters& letters, const std::string& text) {
+    IQXEScheduler& s = letters.project.s;
+    PDParseError error;
+    EXPECT_EQ(s.PreGenerate(), 0);
+    EXPECT_TRUE(PDParse(text.c_str(), letters, &s, &error)) << error.code;
+    return !(s.Generate() || s.PostGenerate() || s.Calculate());
+}
+
 TEST(RandomTexts, MeanWhatTheySay) {
     constexpr unsigned models = 1000;
     constexpr std::size_t mostSchedules = 1000;
@@ -147,10 +156,7 @@ TEST(RandomTexts, MeanWhatTheySay) {
 
         Project engine(m);
         Letters letters(engine);
-        PDParseError error;
-        ASSERT_EQ(engine.s.PreGenerate(), 0);
-        ASSERT_TRUE(PDParse(text.c_str(), letters, &engine.s, &error)) << error.code;
-        const bool possible = !(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+        const bool possible = generate(letters, text);
         while (possible && found.size() <= expected.size() && engine.s.SkipToNextSolution() == ssFound) {
             engine.s.GetCurrentSolution();
             found.insert(engine.read());
@@ -182,10 +188,7 @@ TEST(RandomTexts, SayWhatIsToBeCheap) {
         Letters letters(engine);
         letters.cost = &IQXERealVariable::create("cost", &engine.s);
         IQXEMinimize::create(letters.cost, &engine.s);
-        PDParseError error;
-        ASSERT_EQ(engine.s.PreGenerate(), 0);
-        ASSERT_TRUE(PDParse(text.c_str(), letters, &engine.s, &error)) << error.code;
-        ASSERT_FALSE(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+        ASSERT_TRUE(generate(letters, text));
         while (found.size() <= expected.size() && engine.s.SkipToNextSolution() == ssFound) {
             engine.s.GetCurrentSolution();
             found.insert(engine.read());
@@ -252,10 +255,7 @@ TEST(RandomTexts, AreSettledAtOnceInSeconds) {
         m.jobs = {{hour, 2 * hour}, {hour, hour}, {2 * hour, 2 * hour}};
         Project engine(m);
         Letters letters(engine);
-        PDParseError error;
-        ASSERT_EQ(engine.s.PreGenerate(), 0);
-        ASSERT_TRUE(PDParse(text, letters, &engine.s, &error)) << error.code;
-        const bool possible = !(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+        const bool possible = generate(letters, text);
         EXPECT_EQ(possible && engine.s.SkipToNextSolution() == ssFound, isPossible);
     }
 }
@@ -269,11 +269,8 @@ TEST(RandomTexts, RefuteWhatIsTriedFirst) {
     m.goals = {{-1, 1}};
     Project engine(m);
     Letters letters(engine);
-    PDParseError error;
-    ASSERT_EQ(engine.s.PreGenerate(), 0);
     const char* text = "3 * B.Start + B.Finish - D.Start = C.Start + A.Finish;";
-    ASSERT_TRUE(PDParse(text, letters, &engine.s, &error)) << error.code;
-    ASSERT_FALSE(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+    ASSERT_TRUE(generate(letters, text));
     ASSERT_EQ(engine.s.SkipToNextSolution(), ssFound);
     engine.s.GetCurrentSolution();
     EXPECT_EQ(engine.read().length, 5);
@@ -314,10 +311,7 @@ TEST(RandomTexts, WantDatesToBeEarlyBesideALength) {
         Letters letters(engine);
         letters.cost = &IQXEIntVariable::create("cost", &engine.s);
         IQXEMinimize::create(letters.cost, &engine.s);
-        PDParseError error;
-        ASSERT_EQ(engine.s.PreGenerate(), 0);
-        ASSERT_TRUE(PDParse(text, letters, &engine.s, &error)) << error.code;
-        ASSERT_FALSE(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+        ASSERT_TRUE(generate(letters, text));
         ASSERT_EQ(engine.s.SkipToNextSolution(), ssFound);
         engine.s.GetCurrentSolution();
         int low, high;
@@ -334,11 +328,8 @@ TEST(RandomTexts, HoldInEveryScheduleOfAWeek) {
     m.jobs = {{3 * day, 3 * day}, {0, 0}, {2 * day, 2 * day}};
     Project engine(m);
     Letters letters(engine);
-    PDParseError error;
-    ASSERT_EQ(engine.s.PreGenerate(), 0);
     const char* text = "B.Start + 86400 > C.Finish; B.Start < max(C.Start, B.Finish);"; // so C starts later
-    ASSERT_TRUE(PDParse(text, letters, &engine.s, &error)) << error.code;
-    const bool possible = !(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+    const bool possible = generate(letters, text);
     EXPECT_FALSE(possible && engine.s.SkipToNextSolution() == ssFound);
 }
 
@@ -350,12 +341,9 @@ TEST(RandomTexts, KnowWhichHoursExcludeEachOther) {
         m.jobs = {{480, 480}};
         Project engine(m);
         Letters letters(engine);
-        PDParseError error;
-        ASSERT_EQ(engine.s.PreGenerate(), 0);
         const std::string until = isPossible ? "840" : "540";
         const std::string text = "mod(A.Start, 1440) in {240..900}; mod(A.Finish, 1440) in {180.." + until + "};";
-        ASSERT_TRUE(PDParse(text.c_str(), letters, &engine.s, &error)) << error.code;
-        EXPECT_EQ(!(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate()), isPossible);
+        EXPECT_EQ(generate(letters, text), isPossible);
     }
 }
 
